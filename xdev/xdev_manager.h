@@ -1,0 +1,21 @@
+// The open devices of the process, shared between everybody who opens the same device.
+#ifndef XDEV_MANAGER_H
+#define XDEV_MANAGER_H
+
+#include "user/daq_module.h"
+
+// There is one device object for reading and one for all modes of writing. Each lives from the first
+// successful `OpenDevice` until `CloseDevice` has been called as often.
+class XDevManager {
+public:
+    // On failure `device` is null.
+    static ErrorCode OpenDevice(int32_t deviceNumber, AccessMode mode, DaqDevModule*& device);
+    // Opens the first active device with exactly this description that can be opened.
+    static ErrorCode OpenDevice(const wchar_t* description, AccessMode mode, DaqDevModule*& device);
+
+    // Takes any address and touches no object but an open device's: `Success` also for a device that is
+    // closed already, `ErrorHandleNotValid` for what never was a device opened here.
+    static ErrorCode CloseDevice(void* device);
+};
+
+#endif
