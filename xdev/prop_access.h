@@ -1,0 +1,24 @@
+// The property gate: every property that the library reads from or writes to a driver module passes here.
+// The module is always asked first. Where it does not know a property, the gate answers with a default or
+// with a value derived from other properties, and accepts a write that would change nothing.
+#ifndef PROP_ACCESS_H
+#define PROP_ACCESS_H
+
+#include "user/daq_module.h"
+#include "user/prop_copy.h"
+
+// `size` and `buffer` as in user/prop_copy.h, `flags` of `PropFlag` with `OpGet`. A property that is not
+// supported has size 0.
+ErrorCode PropReadHelper(DaqModule& module, PropertyId id, uint32_t& size, void* buffer, uint32_t flags);
+
+// `flags` of `PropFlag` without `OpGet`.
+ErrorCode PropWriteHelper(DaqModule& module, PropertyId id, uint32_t size, const void* buffer,
+                          uint32_t flags);
+
+// The module's own answer, else the configuration database's, else `ReadOnly`.
+void PropAttributeHelper(DaqModule& module, PropertyId id, PropertyAttribute& attribute);
+
+// The number of channels, ports' lines or counters of a function module; 0 when it does not tell.
+uint32_t GetChannelCountMax(DaqModule& module);
+
+#endif
