@@ -1,0 +1,61 @@
+// One call of a module's `PropAccess`, and the rules by which all modules hand out and take values.
+#ifndef PROPERTY_ACCESS_H
+#define PROPERTY_ACCESS_H
+
+#include <string.h>
+
+#include <algorithm>
+
+#include "user/daq_module.h"
+
+struct PropertyAccess {
+    PropertyId id;
+    uint32_t& size; // the caller's capacity on entry, the size of the whole value on return
+    void* buffer;
+    uint32_t flags;
+
+    bool reads() const { return (flags & OpGet) != 0; }
+    bool notifies() const { return (flags & NtfNow) != 0; }
+    bool applies() const { return (flags & UpdHW) != 0; }
+
+    // Answers a read: whole elements as far as they fit. Without a buffer only the size is told.
+    template <class Element>
+    ErrorCode answer(const Element* values, uint32_t count) const
+    {
+        const uint32_t capacity = size;
+        size = count * uint32_t(sizeof(Element));
+        if (!buffer) {
+            return Success;
+        }
+        memcpy(buffer, values, std::min(capacity, size) / sizeof(Element) * sizeof(Element));
+        return capacity < size ? ErrorBufferTooSmall : Success;
+    }
+
+    template <class Value>
+    ErrorCode answer(const Value& value) const
+    {
+        return answer(reinterpret_cast<const uint8_t*>(&value), sizeof value);
+    }
+
+    // Takes what a program writes.
+    template <class Element>
+    ErrorCode take(Element* values, uint32_t count) const
+    {
+        if (!buffer) {
+            return ErrorBufferIsNull;
+        }
+        if (size / sizeof(Element) < count) {
+            return ErrorBufferTooSmall;
+        }
+        memcpy(values, buffer, count * sizeof(Element));
+        return Success;
+    }
+
+    template <class Value>
+    ErrorCode take(Value& value) const
+    {
+        return take(&value, 1);
+    }
+};
+
+#endif
