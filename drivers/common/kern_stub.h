@@ -1,0 +1,85 @@
+// One open kernel device: its descriptor, its access mode and the block of memory that it shares with its
+// kernel driver.
+//
+// The block's address holds from `open` to the stub's end, also while a USB module is unplugged: then the
+// block is a copy of what it held last, and requests fail. Modules may keep pointers into it.
+//
+// The stub is also the one lock of a device: every operation that the device object or a module offers to
+// callers holds it (`const std::lock_guard hold(m_kernel);`), but never while it waits for longer than a
+// register needs to settle.
+#ifndef KERN_STUB_H
+#define KERN_STUB_H
+
+#include <map>
+#include <mutex>
+
+#include "user/zelutil.h"
+
+class DaqKernStub {
+public:
+    DaqKernStub() = default;
+    DaqKernStub(const DaqKernStub&) = delete;
+    DaqKernStub& operator=(const DaqKernStub&) = delete;
+    ~DaqKernStub(); // closes the device's events and the device
+
+    ErrorCode open(int32_t deviceNumber, AccessMode mode, uint32_t blockSize);
+
+    void lock() { m_lock.lock(); }
+    void unlock() { m_lock.unlock(); }
+
+    int32_t number() const { return m_number; }
+    AccessMode mode() const { return m_mode; }
+    bool writable() const { return m_mode != ModeRead; }
+    DEVFD descriptor() const { return m_descriptor; }
+
+    // The shared block. The kernel driver may change it at any time: read a field once, check it, use it.
+    const uint8_t* block() const { return m_block; }
+    uint32_t productId() const { return read<uint32_t>(4); }
+
+    template <class Field>
+    Field read(uint32_t offset) const
+    {
+        return reinterpret_cast<const volatile Unaligned<Field>*>(m_block + offset)->field;
+    }
+
+    // Stores do nothing in `ModeRead`, where the block cannot be written.
+    template <class Field>
+    void store(uint32_t offset, Field value)
+    {
+        if (writable()) {
+            reinterpret_cast<volatile Unaligned<Field>*>(m_block + offset)->field = value;
+        }
+    }
+    void store(uint32_t offset, const void* data, uint32_t size);
+    void clearFlag(uint32_t offset); // a word that the kernel driver sets at any time becomes 0
+
+    // A request with the address of its argument block, in which some requests also answer, or with a
+    // value in its place. True when the kernel driver did what was asked.
+    bool request(uint32_t number, const void* block) const;
+    bool requestValue(uint32_t number, uint32_t value) const;
+
+    // The event object that the kernel driver signals for an event of this device, made when first asked
+    // for; null when that fails.
+    HANDLE eventHandle(EventId id);
+    // Signals the event to everyone who waits for it on this device.
+    ErrorCode triggerEvent(EventId id = EvtPropertyChanged);
+
+private:
+    template <class Field>
+    struct [[gnu::packed, gnu::may_alias]] Unaligned
+    {
+        Field field;
+    };
+
+    void bindEvent(EventId id, HANDLE handle) const;
+
+    std::recursive_mutex m_lock;
+    int32_t m_number = -1;
+    AccessMode m_mode = ModeRead;
+    DEVFD m_descriptor = -1;
+    uint8_t* m_block = nullptr;
+    uint32_t m_blockSize = 0;
+    std::map<EventId, HANDLE> m_events;
+};
+
+#endif
