@@ -1,0 +1,90 @@
+// One simulated card: the memory it shares with its driver, its registers, and its answers to requests.
+#ifndef ZELK_SIM_CARD_H
+#define ZELK_SIM_CARD_H
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "sim/memory.h"
+#include "sim/product.h"
+#include "zelkctrl.h"
+
+namespace sim {
+
+// A request that a driver sent to a card.
+struct Request {
+    uint32_t number;            // IOCTL_...
+    uintptr_t argument;         // a value, or the address of a block
+    std::vector<uint8_t> bytes; // that block as it was sent
+
+    template <class T>
+    T get(uint32_t offset) const
+    {
+        return Memory(const_cast<uint8_t*>(bytes.data()), bytes.size()).get<T>(offset);
+    }
+
+    // Writes into the caller's block.
+    template <class T>
+    void reply(uint32_t offset, T value) const
+    {
+        Memory(reinterpret_cast<uint8_t*>(argument), bytes.size()).set(offset, value);
+    }
+};
+
+class ZEL_EXPORT Card {
+public:
+    Card(int32_t number, const Product& product);
+    Card(const Card&) = delete;
+    Card& operator=(const Card&) = delete;
+
+    const int32_t number; // its device number
+    const std::string path;
+    const Product product;
+
+    Memory block;        // what the kernel shares with the driver
+    Registers registers; // the register window
+    Registers mailbox;   // the command mailbox behind it
+
+    // The requests of this number so far, the refused ones included.
+    std::vector<Request> requests(uint32_t request) const;
+    void forgetRequests();
+
+    // Lets requests of this number fail, or succeed again.
+    void refuse(uint32_t request);
+    void accept(uint32_t request);
+    // Answers requests of this number in place of the card's own behaviour; the handler returns 0 or an
+    // errno.
+    void answer(uint32_t request, std::function<int(const Request&)> handler);
+
+    // Signals an event to every handle that was registered for it.
+    void signal(EventId event);
+
+    // A module that is pulled out keeps its device number. It comes back with its settings lost.
+    void unplug();
+    void replug();
+    bool present() const { return m_present; }
+
+private:
+    friend class Kernel;
+
+    void powerUp();
+    void signalPlugAndPlay(const char* change);
+    int request(uint32_t number, uintptr_t argument);
+    int serve(const Request& request);
+
+    std::unique_ptr<MemoryFile> m_blockFile; // its descriptor is the device node
+    std::unique_ptr<MemoryFile> m_window;    // registers and mailbox; null for a USB module
+    bool m_present = true;
+    std::vector<Request> m_requests;
+    std::set<uint32_t> m_refused;
+    std::map<uint32_t, std::function<int(const Request&)>> m_answers;
+    std::multimap<uint32_t, uint32_t> m_events; // event id to handle
+};
+
+} // namespace sim
+
+#endif

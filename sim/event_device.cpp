@@ -1,0 +1,184 @@
+#include "sim/event_device.h"
+
+#include <errno.h>
+#include <fcntl.h>
+
+#include <algorithm>
+
+#include "linux/ioctls.h"
+#include "user/zelutil.h"
+
+namespace sim {
+
+struct EventDevice::WaitBlock {
+    int32_t result; // index of the signalled event, or one of the codes below
+    uint32_t timeout;
+    uint32_t waitAll;
+    uint32_t count;
+    uint64_t handles;
+};
+
+namespace {
+
+constexpr int32_t kTimedOut = -1;
+constexpr int32_t kBadHandle = -22;
+
+struct NamedEventBlock {
+    char name[EVENT_NAME_LEN_MAX + 1];
+    uint32_t handle;
+};
+
+int failWith(int error)
+{
+    errno = error;
+    return -1;
+}
+
+} // namespace
+
+EventDevice& EventDevice::get()
+{
+    static EventDevice& device = *new EventDevice;
+    return device;
+}
+
+int EventDevice::open()
+{
+    return m_node.open(O_RDWR);
+}
+
+bool EventDevice::owns(int descriptor) const
+{
+    return m_node.isBehind(descriptor);
+}
+
+int EventDevice::request(unsigned long number, uintptr_t argument)
+{
+    switch (number) {
+    case IOCTL_KLIB_CREATE_EVENT:
+        *reinterpret_cast<uint32_t*>(argument) = create("");
+        return 0;
+    case IOCTL_KLIB_CREATE_EVENT_NAMED: {
+        auto& block = *reinterpret_cast<NamedEventBlock*>(argument);
+        block.handle = create(std::string(block.name, strnlen(block.name, sizeof block.name)));
+        return 0;
+    }
+    case IOCTL_KLIB_CLOSE_EVENT:
+        return close(uint32_t(argument));
+    case IOCTL_KLIB_SET_EVENT:
+        return set(uint32_t(argument), true);
+    case IOCTL_KLIB_RESET_EVENT:
+        return set(uint32_t(argument), false);
+    case IOCTL_KLIB_WAIT_EVENT:
+        return wait(*reinterpret_cast<WaitBlock*>(argument));
+    default:
+        return failWith(ENOTTY);
+    }
+}
+
+uint32_t EventDevice::create(const std::string& name)
+{
+    std::lock_guard lock(m_mutex);
+    if (!name.empty()) {
+        for (auto& [handle, event] : m_events) {
+            if (event.name == name) {
+                event.users++;
+                return handle;
+            }
+        }
+    }
+    m_events[++m_lastHandle].name = name;
+    return m_lastHandle;
+}
+
+int EventDevice::close(uint32_t handle)
+{
+    std::lock_guard lock(m_mutex);
+    auto event = m_events.find(handle);
+    if (event == m_events.end()) {
+        return failWith(EINVAL);
+    }
+    if (--event->second.users == 0) {
+        m_events.erase(event);
+        m_changed.notify_all();
+    }
+    return 0;
+}
+
+int EventDevice::set(uint32_t handle, bool signalled)
+{
+    std::lock_guard lock(m_mutex);
+    auto event = m_events.find(handle);
+    if (event == m_events.end()) {
+        return failWith(EINVAL);
+    }
+    event->second.signalled = signalled;
+    m_changed.notify_all();
+    return 0;
+}
+
+bool EventDevice::signal(uint32_t handle)
+{
+    return set(handle, true) == 0;
+}
+
+void EventDevice::signalNamed(const std::string& name)
+{
+    std::lock_guard lock(m_mutex);
+    for (auto& [handle, event] : m_events) {
+        if (event.name == name) {
+            event.signalled = true;
+        }
+    }
+    m_changed.notify_all();
+}
+
+size_t EventDevice::count() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_events.size();
+}
+
+// A wait that ends takes its event back to the quiet state, so that each signal wakes one waiter.
+int EventDevice::wait(WaitBlock& block)
+{
+    const auto* handles = reinterpret_cast<const uint32_t*>(uintptr_t(block.handles));
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::milliseconds(block.timeout);
+
+    const auto poll = [&] {
+        uint32_t signalled = 0;
+        for (uint32_t i = 0; i < block.count; i++) {
+            auto event = m_events.find(handles[i]);
+            if (event == m_events.end()) {
+                block.result = kBadHandle;
+                return true;
+            }
+            if (event->second.signalled) {
+                signalled++;
+                if (!block.waitAll) {
+                    event->second.signalled = false;
+                    block.result = int32_t(i);
+                    return true;
+                }
+            }
+        }
+        if (signalled < block.count || block.count == 0) {
+            return false;
+        }
+        for (uint32_t i = 0; i < block.count; i++) {
+            m_events[handles[i]].signalled = false;
+        }
+        block.result = 0;
+        return true;
+    };
+
+    std::unique_lock lock(m_mutex);
+    if (block.timeout == INFINITE) {
+        m_changed.wait(lock, poll);
+    } else if (!m_changed.wait_until(lock, deadline, poll)) {
+        block.result = kTimedOut;
+    }
+    return block.result < 0 ? failWith(EINVAL) : 0;
+}
+
+} // namespace sim

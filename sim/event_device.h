@@ -1,0 +1,52 @@
+// The device node that keeps event objects. There is one for the whole life of the process, since threads
+// that wait for events outlive every simulated machine.
+#ifndef ZELK_SIM_EVENT_DEVICE_H
+#define ZELK_SIM_EVENT_DEVICE_H
+
+#include <chrono>
+#include <condition_variable>
+#include <map>
+#include <mutex>
+#include <string>
+
+#include "sim/memory.h"
+
+namespace sim {
+
+class EventDevice {
+public:
+    static EventDevice& get();
+
+    int open();
+    bool owns(int descriptor) const;
+    // Answers as the system call does: -1 and errno on failure.
+    int request(unsigned long number, uintptr_t argument);
+
+    uint32_t create(const std::string& name); // without a name, always a new event
+    bool signal(uint32_t handle);
+    void signalNamed(const std::string& name); // when somebody holds it
+    size_t count() const;
+
+private:
+    struct Event {
+        bool signalled = false;
+        int users = 1; // a named event is shared by all who asked for it
+        std::string name;
+    };
+    struct WaitBlock;
+
+    EventDevice() = default;
+    int close(uint32_t handle);
+    int set(uint32_t handle, bool signalled);
+    int wait(WaitBlock& block);
+
+    MemoryFile m_node{1};
+    mutable std::mutex m_mutex;
+    std::condition_variable m_changed;
+    std::map<uint32_t, Event> m_events;
+    uint32_t m_lastHandle = 0;
+};
+
+} // namespace sim
+
+#endif

@@ -1,0 +1,295 @@
+#include "sim/kernel.h"
+
+#include <errno.h>
+#include <fcntl.h>
+#include <sqlite3.h>
+#include <stdlib.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <map>
+#include <stdexcept>
+#include <thread>
+
+#include "sim/event_device.h"
+#include "sim/machine_lock.h"
+#include "user/platform.h"
+#include "user/zelutil.h"
+
+#pragma weak CloseOrvelloConfigDB
+
+namespace sim {
+
+namespace {
+
+void closeDatabase()
+{
+    if (CloseOrvelloConfigDB) {
+        CloseOrvelloConfigDB();
+    }
+}
+
+// Where a device node's parts stand for `mmap`.
+constexpr off_t kWindowOffset = 0x100000;
+constexpr off_t kRingOffset = 0x200000;
+
+struct Mapping {
+    size_t length;
+    Card* card; // null when it does not show a card's registers
+};
+
+ZelPlatform realMachine;
+Kernel* running = nullptr;
+std::map<uintptr_t, Mapping> mappings; // by start address
+
+} // namespace
+
+std::recursive_mutex& machineMutex()
+{
+    static std::recursive_mutex& mutex = *new std::recursive_mutex;
+    return mutex;
+}
+
+// The calls that libraries and drivers make, as `zelPlatform` takes them.
+struct Kernel::Calls {
+    template <class Match>
+    static Card* findCard(Match match)
+    {
+        if (running) {
+            for (const auto& card : running->m_cards) {
+                if (match(*card)) {
+                    return card.get();
+                }
+            }
+        }
+        return nullptr;
+    }
+
+    static Card* cardAt(const char* path)
+    {
+        return findCard([&](const Card& card) { return card.path == path; });
+    }
+
+    static Card* cardBehind(int descriptor)
+    {
+        return findCard([&](const Card& card) { return card.m_blockFile->isBehind(descriptor); });
+    }
+
+    static int fail(int error)
+    {
+        errno = error;
+        return -1;
+    }
+
+    static bool exists(const char* path)
+    {
+        MachineLock lock;
+        const Card* card = cardAt(path);
+        return card ? card->m_present : realMachine.exists(path);
+    }
+
+    static int open(const char* path, int flags)
+    {
+        MachineLock lock;
+        if (strcmp(path, zelPlatform.eventDevice) == 0) {
+            return EventDevice::get().open();
+        }
+        const Card* card = cardAt(path);
+        if (!card) {
+            return realMachine.open(path, flags);
+        }
+        return card->m_present ? card->m_blockFile->open(flags) : fail(ENODEV);
+    }
+
+    static int close(int descriptor) { return realMachine.close(descriptor); }
+
+    static int ioctl(int descriptor, unsigned long request, uintptr_t argument)
+    {
+        if (EventDevice::get().owns(descriptor)) {
+            return EventDevice::get().request(request, argument); // may wait: the machine is not locked
+        }
+        MachineLock lock;
+        Card* card = cardBehind(descriptor);
+        if (!card) {
+            return realMachine.ioctl(descriptor, request, argument);
+        }
+        const int error = card->request(uint32_t(request), argument);
+        return error == 0 ? 0 : fail(error);
+    }
+
+    static void* mmap(void* address, size_t length, int protection, int flags, int descriptor, off_t offset)
+    {
+        MachineLock lock;
+        Card* card = descriptor == -1 ? nullptr : cardBehind(descriptor);
+        if (!card) {
+            return realMachine.mmap(address, length, protection, flags, descriptor, offset);
+        }
+        const bool writable = (fcntl(descriptor, F_GETFL) & O_ACCMODE) == O_RDWR;
+        if ((protection & PROT_WRITE) != 0 && !writable) {
+            errno = EACCES;
+            return MAP_FAILED;
+        }
+        const bool window = offset >= kWindowOffset && offset < kRingOffset;
+        const MemoryFile* file = window ? card->m_window.get() : card->m_blockFile.get();
+        if (!file || offset >= kRingOffset) {
+            errno = EINVAL;
+            return MAP_FAILED;
+        }
+        void* start = realMachine.mmap(address, length, protection, flags, file->descriptor(),
+                                       window ? offset - kWindowOffset : offset);
+        if (start != MAP_FAILED) {
+            mappings[uintptr_t(start)] = {length, window ? card : nullptr};
+        }
+        return start;
+    }
+
+    static int munmap(void* address, size_t length)
+    {
+        MachineLock lock;
+        mappings.erase(uintptr_t(address));
+        return realMachine.munmap(address, length);
+    }
+
+    // The registers that stand at this address, and their offset there; null for other memory.
+    static Registers* registersAt(uintptr_t address, uint32_t& offset)
+    {
+        auto next = mappings.upper_bound(address);
+        if (next == mappings.begin()) {
+            return nullptr;
+        }
+        const auto& [start, mapping] = *std::prev(next);
+        if (!mapping.card || address - start >= mapping.length) {
+            return nullptr;
+        }
+        Card& card = *mapping.card;
+        offset = uint32_t(address - start);
+        if (offset < card.registers.size()) {
+            return &card.registers;
+        }
+        offset -= uint32_t(card.registers.size());
+        return &card.mailbox;
+    }
+
+    static uint32_t readRegister(const volatile void* address, uint32_t width)
+    {
+        MachineLock lock;
+        uint32_t offset;
+        Registers* registers = registersAt(uintptr_t(address), offset);
+        return registers ? registers->read(offset, width) : realMachine.readRegister(address, width);
+    }
+
+    static void writeRegister(volatile void* address, uint32_t value, uint32_t width)
+    {
+        MachineLock lock;
+        uint32_t offset;
+        Registers* registers = registersAt(uintptr_t(address), offset);
+        realMachine.writeRegister(address, value, width); // faults when the driver may not write
+        if (registers) {
+            registers->write(offset, value, width);
+        }
+    }
+
+    // Time passes at once.
+    static void pause(uint32_t) { std::this_thread::yield(); }
+
+    // The members stay in place for good: threads of the libraries that outlive a kernel go on using them.
+    static bool install()
+    {
+        realMachine = zelPlatform;
+        zelPlatform.exists = exists;
+        zelPlatform.open = open;
+        zelPlatform.close = close;
+        zelPlatform.ioctl = ioctl;
+        zelPlatform.mmap = mmap;
+        zelPlatform.munmap = munmap;
+        zelPlatform.readRegister = readRegister;
+        zelPlatform.writeRegister = writeRegister;
+        zelPlatform.pause = pause;
+        return true;
+    }
+};
+
+namespace {
+
+// The tables that opening a device needs, until a seed database is at hand.
+constexpr const char* kTables = R"(
+    CREATE TABLE device_map(DeviceNumber INTEGER PRIMARY KEY, ProductID INTEGER, BoardID INTEGER,
+        BusSlot INTEGER, Active INTEGER, TerminalBoard INTEGER, DriverSPEC INTEGER, DriverName TEXT,
+        DevicePath TEXT, Description TEXT, Parameter TEXT, FusionID TEXT, TreePath TEXT);
+)";
+
+template <class... Arguments>
+void runSql(const std::string& database, const char* format, Arguments... arguments)
+{
+    sqlite3* connection = nullptr;
+    char* statement = sqlite3_mprintf(format, arguments...);
+    char* problem = nullptr;
+    sqlite3_open(database.c_str(), &connection);
+    sqlite3_exec(connection, statement, nullptr, nullptr, &problem);
+    const std::string message = problem ? problem : "";
+    sqlite3_free(problem);
+    sqlite3_free(statement);
+    sqlite3_close(connection);
+    if (!message.empty()) {
+        throw std::runtime_error("simulated kernel: " + message);
+    }
+}
+
+} // namespace
+
+Kernel::Kernel()
+{
+    static const bool installed = Calls::install();
+    (void)installed;
+
+    std::string folder = (std::filesystem::temp_directory_path() / "zelsim-XXXXXX").string();
+    if (!mkdtemp(folder.data())) {
+        throw std::system_error(errno, std::generic_category(), folder);
+    }
+    m_folder = folder;
+    m_database = folder + "/config.db";
+    runSql(m_database, "%s", kTables);
+
+    MachineLock lock;
+    if (running) {
+        throw std::logic_error("one simulated kernel at a time");
+    }
+    closeDatabase();
+    zelPlatform.configDatabase = m_database.c_str();
+    running = this;
+}
+
+Kernel::~Kernel()
+{
+    MachineLock lock;
+    running = nullptr;
+    closeDatabase();
+    zelPlatform.configDatabase = realMachine.configDatabase;
+    std::error_code ignored;
+    std::filesystem::remove_all(m_folder, ignored);
+}
+
+Card& Kernel::plugIn(uint32_t productId)
+{
+    const Product* product = findProduct(productId);
+    if (!product) {
+        throw std::invalid_argument("no simulated card has product id " + std::to_string(productId));
+    }
+    return plugIn(*product);
+}
+
+Card& Kernel::plugIn(const Product& product)
+{
+    MachineLock lock;
+    const int32_t number = int32_t(m_cards.size());
+    m_cards.push_back(std::make_unique<Card>(number, product));
+    runSql(m_database,
+           "INSERT INTO device_map(DeviceNumber, ProductID, BoardID, BusSlot, Active, TerminalBoard,"
+           " DriverSPEC, DriverName, DevicePath, Description)"
+           " VALUES(%d, %d, 0, 1, 1, 0, %d, %Q, %Q, '%q,BID#0')",
+           number, int(product.id), DRVSPEC_OV4, product.driver, m_cards.back()->path.c_str(), product.name);
+    return *m_cards.back();
+}
+
+} // namespace sim

@@ -1,0 +1,48 @@
+// A simulated machine for tests and demonstrations: cards that drivers open, map and command as if they
+// were real.
+//
+//     sim::Kernel kernel;                          // the libraries now see this machine
+//     sim::Card& card = kernel.plugIn(0x812);      // a KX-679, with its row in the device table
+//     card.signal(EvtPropertyChanged);
+//     EXPECT_EQ(card.requests(IOCTL_AI_SET_CH).size(), 1u);
+//
+// Everything may be called from any thread. Handlers run while the machine is locked: they must not wait
+// for another thread.
+#ifndef ZELK_SIM_KERNEL_H
+#define ZELK_SIM_KERNEL_H
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "sim/card.h"
+
+namespace sim {
+
+// One at a time. Without one, every call reaches the real machine, but event objects, which outlive it.
+class ZEL_EXPORT Kernel {
+public:
+    Kernel();
+    ~Kernel();
+    Kernel(const Kernel&) = delete;
+    Kernel& operator=(const Kernel&) = delete;
+
+    // Adds a card of a known product, with the lowest free device number. The card lives as long as the
+    // kernel.
+    Card& plugIn(uint32_t productId);
+    Card& plugIn(const Product& product);
+
+    const std::vector<std::unique_ptr<Card>>& cards() const { return m_cards; }
+    const std::string& folder() const { return m_folder; } // a private one for temporary files
+
+private:
+    struct Calls;
+
+    std::string m_folder;
+    std::string m_database;
+    std::vector<std::unique_ptr<Card>> m_cards;
+};
+
+} // namespace sim
+
+#endif

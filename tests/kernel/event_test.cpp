@@ -1,0 +1,37 @@
+// Event objects: what waits for them returns, and when.
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "sim/kernel.h"
+#include "user/zelutil.h"
+
+namespace {
+
+class Events : public testing::Test {
+protected:
+    HANDLE create(const char* name = nullptr) { return CreateEvent(nullptr, 0, 0, name); }
+
+    sim::Kernel m_kernel;
+};
+
+TEST_F(Events, EachSignalEndsOneWait)
+{
+    const HANDLE events[] = {create(), create()};
+    EXPECT_EQ(WaitForMultipleObjects(2, events, 0, 0), WAIT_TIMEOUT);
+
+    EXPECT_EQ(SetEvent(events[1]), 0);
+    EXPECT_EQ(WaitForMultipleObjects(2, events, 0, INFINITE), 1u);
+    EXPECT_EQ(WaitForMultipleObjects(2, events, 0, 0), WAIT_TIMEOUT);
+
+    EXPECT_EQ(SetEvent(events[0]), 0);
+    EXPECT_EQ(ResetEvent(events[0]), 0);
+    EXPECT_EQ(WaitForMultipleObjects(2, events, 0, 0), WAIT_TIMEOUT);
+
+    EXPECT_EQ(CloseHandle(events[0]), 0);
+    EXPECT_EQ(CloseHandle(events[0]), -1);
+    EXPECT_EQ(WaitForMultipleObjects(2, events, 0, 0), WAIT_FAILED);
+    EXPECT_EQ(CloseHandle(events[1]), 0);
+}
+
+} // namespace
