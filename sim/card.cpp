@@ -15,43 +15,30 @@ namespace {
 
 constexpr size_t kMailboxSize = 8192;
 
-size_t registerBytes(const Product& product)
-{
-    return size_t(product.registerPages) * size_t(getpagesize());
-}
-
-// Size of the block that a request's argument points to; 0 when the argument is a value.
-size_t argumentSize(uint32_t request)
-{
-    switch (request) {
-    case IOCTL_DEV_REGISTER_EVENT:
-    case IOCTL_DEV_DBG_REG_IN:
-    case IOCTL_DEV_DBG_REG_OUT:
-        return 16;
-    case IOCTL_DEV_GET_LOCATION:
-        return 256;
-    case IOCTL_DEV_GET_DRV_VER:
-        return 64;
-    default:
-        return 0;
-    }
-}
+// What every card says of itself.
+constexpr uint32_t kBoardVersion = 0x00010203;
+constexpr uint32_t kFirmwareVersion = 0x01020304;
+constexpr uint32_t kInterrupt = 11;
+constexpr uint64_t kFirstBaseAddress = 0xF7C00000;
+constexpr uint64_t kBaseAddressStep = 0x100000;
 
 } // namespace
 
-Card::Card(int32_t number, const Product& product)
+Card::Card(int32_t number, const Family& family, const Product& product)
     : number(number)
     , path("/dev/daq" + std::to_string(number))
+    , family(family)
     , product(product)
     , block(nullptr, 0)
     , registers(nullptr, 0)
     , mailbox(nullptr, 0)
 {
-    if (product.registerPages != 0) {
-        const size_t size = registerBytes(product);
+    if (family.registerPages != 0) {
+        const size_t size = size_t(family.registerPages) * size_t(getpagesize());
         m_window = std::make_unique<MemoryFile>(size + kMailboxSize);
         registers = Registers(m_window->base(), size);
         mailbox = Registers(m_window->base() + size, kMailboxSize);
+        mailbox.onWrite(0, [this](uint32_t command) { runMailboxCommand(command); });
     }
     powerUp();
 }
@@ -59,10 +46,21 @@ Card::Card(int32_t number, const Product& product)
 // Gives the card a new block with the values that its kernel driver starts with.
 void Card::powerUp()
 {
-    m_blockFile = std::make_unique<MemoryFile>(product.blockSize);
-    block = Memory(m_blockFile->base(), product.blockSize);
-    block.set(0, product.blockSize);
+    m_blockFile = std::make_unique<MemoryFile>(family.blockSize);
+    block = Memory(m_blockFile->base(), family.blockSize);
+    block.set(0, family.blockSize);
     block.set(4, product.id);
+    block.set(family.boardVersion, kBoardVersion);
+    if (family.firmwareVersion) {
+        block.set(family.firmwareVersion, kFirmwareVersion);
+    }
+    if (family.interrupt.size) {
+        block.set(family.interrupt.offset, kInterrupt);
+    }
+    for (uint32_t at = 0; at < family.baseAddresses.size; at += sizeof(uint64_t)) {
+        block.set(family.baseAddresses.offset + at,
+                  kFirstBaseAddress + at / sizeof(uint64_t) * kBaseAddressStep);
+    }
 }
 
 std::vector<Request> Card::requests(uint32_t number) const
@@ -95,16 +93,16 @@ void Card::accept(uint32_t request)
     m_refused.erase(request);
 }
 
-void Card::answer(uint32_t request, std::function<int(const Request&)> handler)
+void Card::answer(uint32_t request, Handler handler, size_t argumentSize)
 {
     MachineLock lock;
-    m_answers[request] = std::move(handler);
+    m_answers[request] = {std::move(handler), argumentSize};
 }
 
 void Card::signal(EventId event)
 {
     MachineLock lock;
-    const auto handles = m_events.equal_range(uint32_t(event));
+    const auto handles = m_events.equal_range(event);
     for (auto handle = handles.first; handle != handles.second; ++handle) {
         EventDevice::get().signal(handle->second);
     }
@@ -132,35 +130,6 @@ void Card::signalPlugAndPlay(const char* change)
     char name[EVENT_NAME_LEN_MAX];
     snprintf(name, sizeof name, "Global\\dev_%s_0x%x_%d", change, product.id, number);
     EventDevice::get().signalNamed(name);
-}
-
-int Card::request(uint32_t number, uintptr_t argument)
-{
-    if (!m_present) {
-        return ENODEV;
-    }
-    const auto* block = reinterpret_cast<const uint8_t*>(argument);
-    m_requests.push_back({number, argument, {block, block + argumentSize(number)}});
-    const Request request = m_requests.back();
-    if (m_refused.count(number) != 0) {
-        return EIO;
-    }
-    const auto handler = m_answers.find(number);
-    return handler != m_answers.end() ? handler->second(request) : serve(request);
-}
-
-int Card::serve(const Request& request)
-{
-    switch (request.number) {
-    case IOCTL_DEV_REGISTER_EVENT:
-        m_events.emplace(request.get<uint32_t>(0), request.get<uint32_t>(8));
-        return 0;
-    case IOCTL_DEV_TRIGGER_EVENT:
-        signal(EventId(request.argument));
-        return 0;
-    default:
-        return 0;
-    }
 }
 
 } // namespace sim

@@ -1,4 +1,4 @@
-// One simulated card: the memory it shares with its driver, its registers, and its answers to requests.
+// One simulated card: the memory it shares with its driver, its registers and its answers to requests.
 #ifndef ZELK_SIM_CARD_H
 #define ZELK_SIM_CARD_H
 
@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "sim/family.h"
 #include "sim/memory.h"
-#include "sim/product.h"
 #include "zelkctrl.h"
 
 namespace sim {
@@ -27,7 +27,7 @@ struct Request {
         return Memory(const_cast<uint8_t*>(bytes.data()), bytes.size()).get<T>(offset);
     }
 
-    // Writes into the caller's block.
+    // Writes into the driver's block.
     template <class T>
     void reply(uint32_t offset, T value) const
     {
@@ -37,17 +37,22 @@ struct Request {
 
 class ZEL_EXPORT Card {
 public:
-    Card(int32_t number, const Product& product);
+    Card(int32_t number, const Family& family, const Product& product);
     Card(const Card&) = delete;
     Card& operator=(const Card&) = delete;
 
     const int32_t number; // its device number
     const std::string path;
-    const Product product;
+    const Family& family;
+    const Product& product;
 
     Memory block;        // what the kernel shares with the driver
-    Registers registers; // the register window
+    Registers registers; // the register window; none on a USB module
     Registers mailbox;   // the command mailbox behind it
+
+    // What was written through the mailbox, by address: firmware, the private region.
+    std::map<uint32_t, std::vector<uint8_t>> flash;
+    bool watchdogFired = false;
 
     // The requests of this number so far, the refused ones included.
     std::vector<Request> requests(uint32_t request) const;
@@ -57,8 +62,9 @@ public:
     void refuse(uint32_t request);
     void accept(uint32_t request);
     // Answers requests of this number in place of the card's own behaviour; the handler returns 0 or an
-    // errno.
-    void answer(uint32_t request, std::function<int(const Request&)> handler);
+    // errno. `argumentSize` is the size of the block that comes with a request whose own is not known here.
+    using Handler = std::function<int(const Request&)>;
+    void answer(uint32_t request, Handler handler, size_t argumentSize = 0);
 
     // Signals an event to every handle that was registered for it.
     void signal(EventId event);
@@ -71,18 +77,26 @@ public:
 private:
     friend class Kernel;
 
+    struct Answer {
+        Handler handler;
+        size_t argumentSize;
+    };
+
     void powerUp();
     void signalPlugAndPlay(const char* change);
     int request(uint32_t number, uintptr_t argument);
     int serve(const Request& request);
+    int accessRegisters(const Request& request);
+    int commandWatchdog(const Request& request);
+    void runMailboxCommand(uint32_t command);
 
     std::unique_ptr<MemoryFile> m_blockFile; // its descriptor is the device node
     std::unique_ptr<MemoryFile> m_window;    // registers and mailbox; null for a USB module
     bool m_present = true;
     std::vector<Request> m_requests;
     std::set<uint32_t> m_refused;
-    std::map<uint32_t, std::function<int(const Request&)>> m_answers;
-    std::multimap<uint32_t, uint32_t> m_events; // event id to handle
+    std::map<uint32_t, Answer> m_answers;
+    std::multimap<EventId, uint32_t> m_events; // to the handles registered for each
 };
 
 } // namespace sim

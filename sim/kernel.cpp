@@ -7,6 +7,7 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <map>
 #include <stdexcept>
@@ -17,18 +18,9 @@
 #include "user/platform.h"
 #include "user/zelutil.h"
 
-#pragma weak CloseOrvelloConfigDB
-
 namespace sim {
 
 namespace {
-
-void closeDatabase()
-{
-    if (CloseOrvelloConfigDB) {
-        CloseOrvelloConfigDB();
-    }
-}
 
 // Where a device node's parts stand for `mmap`.
 constexpr off_t kWindowOffset = 0x100000;
@@ -255,7 +247,7 @@ Kernel::Kernel()
     if (running) {
         throw std::logic_error("one simulated kernel at a time");
     }
-    closeDatabase();
+    CloseOrvelloConfigDB();
     zelPlatform.configDatabase = m_database.c_str();
     running = this;
 }
@@ -264,7 +256,7 @@ Kernel::~Kernel()
 {
     MachineLock lock;
     running = nullptr;
-    closeDatabase();
+    CloseOrvelloConfigDB();
     zelPlatform.configDatabase = realMachine.configDatabase;
     std::error_code ignored;
     std::filesystem::remove_all(m_folder, ignored);
@@ -272,23 +264,22 @@ Kernel::~Kernel()
 
 Card& Kernel::plugIn(uint32_t productId)
 {
-    const Product* product = findProduct(productId);
-    if (!product) {
-        throw std::invalid_argument("no simulated card has product id " + std::to_string(productId));
+    const Family* family = familyOf(productId);
+    if (!family) {
+        throw std::invalid_argument("no simulated card has this product id");
     }
-    return plugIn(*product);
-}
+    const Product& product = *std::find_if(family->products.begin(), family->products.end(),
+                                           [&](const Product& each) { return each.id == productId; });
 
-Card& Kernel::plugIn(const Product& product)
-{
     MachineLock lock;
     const int32_t number = int32_t(m_cards.size());
-    m_cards.push_back(std::make_unique<Card>(number, product));
+    m_cards.push_back(std::make_unique<Card>(number, *family, product));
+    const Card& card = *m_cards.back();
     runSql(m_database,
            "INSERT INTO device_map(DeviceNumber, ProductID, BoardID, BusSlot, Active, TerminalBoard,"
            " DriverSPEC, DriverName, DevicePath, Description)"
            " VALUES(%d, %d, 0, 1, 1, 0, %d, %Q, %Q, '%q,BID#0')",
-           number, int(product.id), DRVSPEC_OV4, product.driver, m_cards.back()->path.c_str(), product.name);
+           number, int(product.id), DRVSPEC_OV4, family->driver, card.path.c_str(), product.name);
     return *m_cards.back();
 }
 

@@ -30,7 +30,6 @@ public:
     // Adds a card of a known product, with the lowest free device number. The card lives as long as the
     // kernel.
     Card& plugIn(uint32_t productId);
-    Card& plugIn(const Product& product);
 
     const std::vector<std::unique_ptr<Card>>& cards() const { return m_cards; }
     const std::string& folder() const { return m_folder; } // a private one for temporary files

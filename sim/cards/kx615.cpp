@@ -1,0 +1,22 @@
+// Counter card.
+#include "sim/family.h"
+
+namespace sim {
+
+extern const Family kx615 = {
+    .driver = "zelkx615",
+    .products =
+        {
+            {0x831, "KX-615"},
+        },
+    .blockSize = 1452,
+    .boardId = 0x10,
+    .boardVersion = 0x1C,
+    .firmwareVersion = 0x20,
+    .interrupt = {0x28, 4},
+    .baseAddresses = {0x2C, 32},
+    .registerPages = 1,
+    .mailboxData = 32,
+};
+
+} // namespace sim

@@ -1,0 +1,22 @@
+// Analog-output cards.
+#include "sim/family.h"
+
+namespace sim {
+
+extern const Family kx693 = {
+    .driver = "zelkx693",
+    .products =
+        {
+            {0x83E, "KX-693"},
+            {0x842, "KX-693L"},
+        },
+    .blockSize = 244,
+    .boardId = 0x10,
+    .boardVersion = 0x1C,
+    .firmwareVersion = 0x20,
+    .interrupt = {0x28, 4},
+    .baseAddresses = {0x2C, 24},
+    .registerPages = 1,
+};
+
+} // namespace sim

@@ -1,0 +1,23 @@
+// Digital I/O and counter cards.
+#include "sim/family.h"
+
+namespace sim {
+
+extern const Family kx981 = {
+    .driver = "zelkx981",
+    .products =
+        {
+            {0x813, "KX-981"},
+            {0x837, "KX-981"},
+            {0x838, "KX-981"},
+        },
+    .blockSize = 484,
+    .boardId = 0x14,
+    .boardVersion = 0x20,
+    .interrupt = {0x2C, 4},
+    .baseAddresses = {0x30, 32},
+    .registerPages = 1,
+    .mailboxData = 32,
+};
+
+} // namespace sim

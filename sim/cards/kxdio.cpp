@@ -1,0 +1,28 @@
+// Digital I/O cards, some with counters.
+#include "sim/family.h"
+
+namespace sim {
+
+extern const Family kxdio = {
+    .driver = "zelkxdio",
+    .products =
+        {
+            {0x803, "KX-446"},
+            {0x804, "KX-463"},
+            {0x805, "KX-474"},
+            {0x809, "KX-412"},
+            {0x80C, "KX-492"},
+            {0x80D, "KX-438"},
+            {0x80F, "KX-459"},
+            {0x82E, "KX-416"},
+        },
+    .blockSize = 2736,
+    .boardId = 0x10,
+    .boardVersion = 0x1C,
+    .firmwareVersion = 0x20,
+    .interrupt = {0x2C, 4},
+    .baseAddresses = {0x30, 32},
+    .registerPages = 1,
+};
+
+} // namespace sim

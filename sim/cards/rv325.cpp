@@ -1,0 +1,18 @@
+// USB digital I/O module with counters.
+#include "sim/family.h"
+
+namespace sim {
+
+extern const Family rv325 = {
+    .driver = "zelrv325",
+    .products =
+        {
+            {0x85A, "RV-325-CE"},
+        },
+    .blockSize = 128,
+    .boardId = 0x0C,
+    .boardVersion = 0x10,
+    .firmwareVersion = 0x14,
+};
+
+} // namespace sim

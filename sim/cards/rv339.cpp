@@ -1,0 +1,19 @@
+// USB digital I/O modules with counters.
+#include "sim/family.h"
+
+namespace sim {
+
+extern const Family rv339 = {
+    .driver = "zelrv339",
+    .products =
+        {
+            {0x864, "RV-339-BE"},
+            {0x865, "RV-339L-BE"},
+        },
+    .blockSize = 200,
+    .boardId = 0x0C,
+    .boardVersion = 0x10,
+    .firmwareVersion = 0x14,
+};
+
+} // namespace sim

@@ -1,0 +1,18 @@
+// USB digital I/O module.
+#include "sim/family.h"
+
+namespace sim {
+
+extern const Family rv343 = {
+    .driver = "zelrv343",
+    .products =
+        {
+            {0x85B, "RV-343-CE"},
+        },
+    .blockSize = 160,
+    .boardId = 0x0C,
+    .boardVersion = 0x10,
+    .firmwareVersion = 0x14,
+};
+
+} // namespace sim

@@ -1,0 +1,18 @@
+// USB analog-output module.
+#include "sim/family.h"
+
+namespace sim {
+
+extern const Family rv896 = {
+    .driver = "zelrv896",
+    .products =
+        {
+            {0x83B, "RV-896"},
+        },
+    .blockSize = 156,
+    .boardId = 0x0C,
+    .boardVersion = 0x10,
+    .firmwareVersion = 0x14,
+};
+
+} // namespace sim
