@@ -13,11 +13,7 @@ public:
     static ErrorCode create(std::span<const DeviceSpec> devices, int32_t deviceNumber, AccessMode mode,
                             DaqDevModule** device);
 
-    explicit DeviceModule(const DeviceSpec& spec)
-        : m_spec(spec)
-    {
-    }
-
+    explicit DeviceModule(const DeviceSpec& spec);
     ~DeviceModule();
 
     int32_t getNumber() override { return m_kernel.number(); }
@@ -30,11 +26,24 @@ public:
     ErrorCode Refresh() override;
     ErrorCode Reset(uint32_t state) override;
     ErrorCode GetModule(ModuleType type, uint32_t index, DaqModule*& module) override;
+    ErrorCode ReadPrivRgn(uint32_t signature, uint32_t length, uint8_t* data) override;
+    ErrorCode WritePrivRgn(uint32_t signature, uint32_t length, uint8_t* data) override;
+    ErrorCode SynchronizeTimebase() override;
+    double CalculateAbsoluteTime(const double& relativeTime) override;
+    ErrorCode OnDeviceStateChanged(int32_t state) override;
 
+    // Registers of a card by their address on the machine, for diagnosis.
+    using DaqDevModule::ReadRegister;
+    using DaqDevModule::WriteRegister;
+    virtual ErrorCode ReadRegister(uint64_t address, uint32_t length, void* data);
+    virtual ErrorCode WriteRegister(uint64_t address, uint32_t length, void* data);
+
+    // For the modules
     DaqKernStub& kernel() { return m_kernel; }
     RegWindow& registers() { return m_registers; }
+    Mailbox& mailbox() { return m_mailbox; }
 
-    // For a module that works on another one, which must stand before it in the description.
+    // A module that stands before the asking one in the device's description; null when there is none.
     template <class Module>
     Module* find() const
     {
@@ -48,13 +57,20 @@ public:
 
 private:
     ErrorCode open(int32_t deviceNumber, AccessMode mode);
-    ErrorCode readProperty(PropertyId id, uint32_t& size, void* buffer);
-    ErrorCode writeProperty(PropertyId id, uint32_t size, const void* buffer);
+    bool isCard() const { return m_spec.registerPages != 0; }
+    ErrorCode readProperty(const PropertyAccess& access);
+    ErrorCode writeProperty(const PropertyAccess& access);
+    ErrorCode sendValue(const PropertyAccess& access, uint32_t request, uint32_t highest);
+    ErrorCode comeBack();
 
     const DeviceSpec& m_spec;
     DaqKernStub m_kernel;
     RegWindow m_registers;
+    Mailbox m_mailbox;
+    PrivateRegion m_privateRegion;
+    TimeBase m_timeBase;
     std::vector<PartSpec::Made> m_parts;
+    int32_t m_state = 0; // last one reported
 };
 
 #endif

@@ -1,18 +1,21 @@
 // The properties of a device object.
-#include <algorithm>
 #include <stdio.h>
+
+#include <algorithm>
 #include <string>
 
 #include "drivers/common/device_module.h"
 #include "linux/ioctls.h"
-#include "user/prop_copy.h"
 #include "user/wide_text.h"
 
 namespace {
 
-ErrorCode copyText(const std::wstring& text, void* buffer, uint32_t& size)
+constexpr uint32_t kHighestBoardId = 15;
+
+ErrorCode answerText(const PropertyAccess& access, const std::wstring& text)
 {
-    return DefCopyPtr(text.c_str(), uint32_t((text.size() + 1) * sizeof(wchar_t)), buffer, size);
+    return access.answer(reinterpret_cast<const uint8_t*>(text.c_str()),
+                         uint32_t((text.size() + 1) * sizeof(wchar_t)));
 }
 
 // "4, 0, 8, 0" reads 4.0.8.0.
@@ -31,15 +34,13 @@ std::wstring boardVersionText(uint32_t version)
     return std::wstring(text, size_t(length));
 }
 
-// The kernel driver answers a text in a buffer of `size` characters; when it refuses, `fallback` stands.
-template <size_t size>
-std::string askText(const DaqKernStub& kernel, uint32_t request, const char* fallback)
+// A text from the kernel driver. `text` stands when the driver refuses or writes nothing.
+template <size_t capacity>
+std::string askForText(const DaqKernStub& kernel, uint32_t request, const std::string& text)
 {
-    char text[size] = {};
-    if (!kernel.request(request, text)) {
-        return fallback;
-    }
-    return std::string(fieldText(text));
+    char answer[capacity] = {};
+    text.copy(answer, capacity);
+    return kernel.request(request, answer) ? std::string(fieldText(answer)) : text;
 }
 
 } // namespace
@@ -47,53 +48,95 @@ std::string askText(const DaqKernStub& kernel, uint32_t request, const char* fal
 ErrorCode DeviceModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
 {
     const std::lock_guard hold(m_kernel);
-    return flags & OpGet ? readProperty(id, size, buffer) : writeProperty(id, size, buffer);
+    const PropertyAccess access{id, size, buffer, flags};
+    for (const PartSpec::Made& made : m_parts) {
+        const ErrorCode result = made.part->accessDeviceProperty(access);
+        if (result != ErrorPropNotSpted) {
+            return result;
+        }
+    }
+    return access.reads() ? readProperty(access) : writeProperty(access);
 }
 
-ErrorCode DeviceModule::readProperty(PropertyId id, uint32_t& size, void* buffer)
+ErrorCode DeviceModule::readProperty(const PropertyAccess& access)
 {
     const BlockSpec& block = m_spec.block;
-    switch (id) {
+    switch (access.id) {
     case CFG_Description:
-        return DeviceGetDescription(m_kernel.number(), &size, static_cast<wchar_t*>(buffer));
+        return DeviceGetDescription(m_kernel.number(), &access.size, static_cast<wchar_t*>(access.buffer));
     case CFG_DeviceProductID:
-        return DefCopyT(m_kernel.productId(), buffer, size);
+        return access.answer(m_kernel.productId());
     case CFG_DeviceBoardID:
-        return DefCopyT(m_kernel.read<uint32_t>(block.boardId), buffer, size);
-    case CFG_DeviceBoardVersion:
-        return copyText(boardVersionText(m_kernel.read<uint32_t>(block.boardVersion)), buffer, size);
-    case CFG_DeviceDriverVersion:
-        return copyText(versionText(askText<64>(m_kernel, IOCTL_DEV_GET_DRV_VER, m_spec.version)), buffer,
-                        size);
-    case CFG_DeviceDllVersion:
-        return copyText(versionText(m_spec.version), buffer, size);
-    case CFG_DeviceLocation:
-        return copyText(toWide(askText<256>(m_kernel, IOCTL_DEV_GET_LOCATION, "")), buffer, size);
-    case CFG_DeviceBaseAddresses:
-        return DefCopyPtr(m_kernel.block() + block.baseAddresses, block.baseAddressesSize, buffer, size);
-    case CFG_DeviceInterrupts:
-        return DefCopyT(m_kernel.read<uint32_t>(block.interrupt), buffer, size);
-    default:
-        return PropReadValueDB(m_kernel.productId(), DaqDevice, id, &size, buffer);
+        return access.answer(m_kernel.read<uint32_t>(block.boardId));
+    case CFG_DeviceBoardVersion: {
+        const uint32_t version = m_kernel.read<uint32_t>(block.boardVersion);
+        return answerText(access, boardVersionText(block.versionOfBytes ? version & 0xFFFFFF : version));
     }
+    case CFG_DeviceDriverVersion:
+        return answerText(access,
+                          versionText(askForText<64>(m_kernel, IOCTL_DEV_GET_DRV_VER, m_spec.version)));
+    case CFG_DeviceDllVersion:
+        return answerText(access, versionText(m_spec.version));
+    case CFG_DeviceLocation:
+        return answerText(access, toWide(askForText<256>(m_kernel, IOCTL_DEV_GET_LOCATION, "")));
+    case CFG_DeviceBaseAddresses:
+        if (isCard()) {
+            return access.answer(m_kernel.block() + block.baseAddresses, block.baseAddressesSize);
+        }
+        break;
+    case CFG_DeviceInterrupts:
+        if (isCard()) {
+            return access.answer(m_kernel.read<uint32_t>(block.interrupt));
+        }
+        break;
+    case CFG_DeviceLocateEnabled:
+        if (m_spec.locatable) {
+            return access.answer(uint32_t(0));
+        }
+        break;
+    default:
+        break;
+    }
+    return PropReadValueDB(m_kernel.productId(), DaqDevice, access.id, &access.size, access.buffer);
 }
 
-ErrorCode DeviceModule::writeProperty(PropertyId id, uint32_t size, const void* buffer)
+ErrorCode DeviceModule::writeProperty(const PropertyAccess& access)
 {
-    switch (id) {
+    switch (access.id) {
     case CFG_Description:
-        return buffer ? DeviceSetDescription(m_kernel.number(), size, static_cast<const wchar_t*>(buffer))
-                      : ErrorBufferIsNull;
-    case CFG_DeviceProductID:
+        if (!access.buffer) {
+            return ErrorBufferIsNull;
+        }
+        return DeviceSetDescription(m_kernel.number(), access.size,
+                                    static_cast<const wchar_t*>(access.buffer));
     case CFG_DeviceBoardID:
+        return m_spec.boardIdWritable ? sendValue(access, IOCTL_DEV_SET_BOARDID, kHighestBoardId)
+                                      : ErrorPropReadOnly;
+    case CFG_DeviceLocateEnabled:
+        return m_spec.locatable ? sendValue(access, IOCTL_DEV_LOCATE_DEVICE, UINT32_MAX) : ErrorPropNotSpted;
+    case CFG_DeviceProductID:
     case CFG_DeviceBoardVersion:
     case CFG_DeviceDriverVersion:
     case CFG_DeviceDllVersion:
     case CFG_DeviceLocation:
+        return ErrorPropReadOnly;
     case CFG_DeviceBaseAddresses:
     case CFG_DeviceInterrupts:
-        return ErrorPropReadOnly;
+        return isCard() ? ErrorPropReadOnly : ErrorPropNotSpted;
     default:
         return ErrorPropNotSpted;
     }
+}
+
+// Some settings are a request with the written number in place of a block.
+ErrorCode DeviceModule::sendValue(const PropertyAccess& access, uint32_t request, uint32_t highest)
+{
+    uint32_t value;
+    if (ErrorCode result = access.take(value)) {
+        return result;
+    }
+    if (value > highest) {
+        return ErrorPropValueOutOfRange;
+    }
+    return m_kernel.requestValue(request, value) ? Success : ErrorDeviceIoTimeOut;
 }

@@ -1,9 +1,22 @@
 #include "drivers/common/kern_stub.h"
 
+#include <fcntl.h>
 #include <string.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
 #include "linux/ioctls.h"
 #include "user/platform.h"
+
+namespace {
+
+// Unplugging and plugging in are events of the whole system, found by their name.
+bool isNamed(EventId id)
+{
+    return id == EvtDeviceRemoved || id == EvtDeviceReconnected;
+}
+
+} // namespace
 
 DaqKernStub::~DaqKernStub()
 {
@@ -60,7 +73,8 @@ HANDLE DaqKernStub::eventHandle(EventId id)
     const std::lock_guard hold(m_lock);
     HANDLE& handle = m_events[id];
     if (!handle) {
-        handle = CreateEvent(nullptr, 0, 0, nullptr);
+        handle = isNamed(id) ? DeviceCreatePnpEvent(id, productId(), m_number)
+                             : CreateEvent(nullptr, 0, 0, nullptr);
         bindEvent(id, handle);
     }
     return handle;
@@ -68,7 +82,7 @@ HANDLE DaqKernStub::eventHandle(EventId id)
 
 void DaqKernStub::bindEvent(EventId id, HANDLE handle) const
 {
-    if (handle) {
+    if (handle && !isNamed(id)) {
         const uint32_t block[] = {uint32_t(id), 0, uint32_t(uintptr_t(handle)), 0};
         request(IOCTL_DEV_REGISTER_EVENT, block);
     }
@@ -77,4 +91,50 @@ void DaqKernStub::bindEvent(EventId id, HANDLE handle) const
 ErrorCode DaqKernStub::triggerEvent(EventId id)
 {
     return requestValue(IOCTL_DEV_TRIGGER_EVENT, uint32_t(id)) ? Success : ErrorParamNotSpted;
+}
+
+// Without the memory or the descriptor that this takes, the old ones stay: they serve as well, but keep
+// the device node busy.
+void DaqKernStub::freeze()
+{
+    if (m_frozen) {
+        return;
+    }
+    m_frozen = true;
+    void* const copy =
+        ::mmap(nullptr, m_blockSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (copy != MAP_FAILED) {
+        memcpy(copy, m_block, m_blockSize);
+        ::mremap(copy, m_blockSize, m_blockSize, MREMAP_MAYMOVE | MREMAP_FIXED, m_block);
+    }
+    const int nowhere = zelPlatform.open("/dev/null", O_RDWR);
+    if (nowhere != -1) {
+        ::dup3(nowhere, m_descriptor, O_CLOEXEC);
+        zelPlatform.close(nowhere);
+    }
+}
+
+ErrorCode DaqKernStub::reopen(const std::function<void(uint8_t*)>& restore)
+{
+    DEVFD descriptor = -1;
+    void* newBlock = nullptr;
+    if (ErrorCode result =
+            DeviceOpenKernDevice(uint32_t(m_number), uint32_t(m_mode), m_blockSize, &descriptor, &newBlock)) {
+        return result;
+    }
+    ::dup3(descriptor, m_descriptor, O_CLOEXEC);
+    restore(static_cast<uint8_t*>(newBlock));
+
+    const int protection = writable() ? PROT_READ | PROT_WRITE : PROT_READ;
+    const bool shared = zelPlatform.mmap(m_block, m_blockSize, protection, MAP_SHARED | MAP_FIXED,
+                                         m_descriptor, 0) != MAP_FAILED;
+    DeviceCloseKernDevice(m_blockSize, descriptor, newBlock); // the device stays open under the old number
+    if (!shared) {
+        return ErrorMemoryNotEnough;
+    }
+    m_frozen = false;
+    for (const auto& [id, handle] : m_events) {
+        bindEvent(id, handle);
+    }
+    return Success;
 }

@@ -10,6 +10,7 @@
 #ifndef KERN_STUB_H
 #define KERN_STUB_H
 
+#include <functional>
 #include <map>
 #include <mutex>
 
@@ -46,9 +47,7 @@ public:
     template <class Field>
     void store(uint32_t offset, Field value)
     {
-        if (writable()) {
-            reinterpret_cast<volatile Unaligned<Field>*>(m_block + offset)->field = value;
-        }
+        store(offset, &value, sizeof value);
     }
     void store(uint32_t offset, const void* data, uint32_t size);
     void clearFlag(uint32_t offset); // a word that the kernel driver sets at any time becomes 0
@@ -58,11 +57,17 @@ public:
     bool request(uint32_t number, const void* block) const;
     bool requestValue(uint32_t number, uint32_t value) const;
 
-    // The event object that the kernel driver signals for an event of this device, made when first asked
-    // for; null when that fails.
+    // The event object of one of the device's events, made when first asked for; null when that fails.
     HANDLE eventHandle(EventId id);
     // Signals the event to everyone who waits for it on this device.
     ErrorCode triggerEvent(EventId id = EvtPropertyChanged);
+
+    // A USB module was unplugged.
+    void freeze();
+    bool frozen() const { return m_frozen; }
+    // It is back. `restore` runs when requests reach it again, with the block still as it was before, and
+    // can write to the new one. Nothing has changed when this fails.
+    ErrorCode reopen(const std::function<void(uint8_t* newBlock)>& restore);
 
 private:
     template <class Field>
@@ -79,6 +84,7 @@ private:
     DEVFD m_descriptor = -1;
     uint8_t* m_block = nullptr;
     uint32_t m_blockSize = 0;
+    bool m_frozen = false;
     std::map<EventId, HANDLE> m_events;
 };
 

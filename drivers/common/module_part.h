@@ -3,6 +3,8 @@
 //
 //     class AiModule : public DaqAiModule, public ModulePart
 //
+// A part without an interface serves the device object alone: it adds properties or keeps settings.
+//
 // Modules are made once the device is open, in the order of the device's description, and destroyed in
 // the opposite order before it closes: a constructor finds block, registers and the modules before it
 // ready, a destructor ends what the module has running. Every hook is called with the device locked.
@@ -10,6 +12,7 @@
 #define MODULE_PART_H
 
 #include "drivers/common/kern_stub.h"
+#include "drivers/common/property_access.h"
 #include "drivers/common/reg_window.h"
 
 class DeviceModule;
@@ -17,6 +20,8 @@ class DeviceModule;
 class ModulePart {
 public:
     explicit ModulePart(DeviceModule& device);
+    ModulePart(const ModulePart&) = delete;
+    ModulePart& operator=(const ModulePart&) = delete;
     virtual ~ModulePart() = default;
 
     // Takes from the block what the module keeps a copy of: once after all modules were made, and again
@@ -26,8 +31,12 @@ public:
     // Releases buffered operations and resets counters.
     virtual ErrorCode reset() { return Success; }
 
-    // A USB module is back after it was unplugged: sends it the settings that the block still holds.
+    // A USB module is back after it was unplugged and has lost its settings: sends it those that the block
+    // still holds. With `ModeRead` this is up to others.
     virtual void restore() {}
+
+    // Properties of the device, not of the module.
+    virtual ErrorCode accessDeviceProperty(const PropertyAccess&) { return ErrorPropNotSpted; }
 
 protected:
     DaqKernStub& m_kernel;

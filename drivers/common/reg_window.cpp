@@ -15,7 +15,12 @@ uint32_t RegWindow::page(uint32_t index)
     return index * size;
 }
 
-ErrorCode RegWindow::map(const DaqKernStub& kernel, uint32_t pages)
+ErrorCode RegWindow::map(const DaqKernStub& kernel, uint32_t pages, uint32_t inPage)
 {
-    return m_mapping.map(kernel, kRegistersAt, page(pages) + kMailboxSize) ? Success : ErrorMemoryNotEnough;
+    if (!m_mapping.map(kernel, kRegistersAt, page(pages) + kMailboxSize)) {
+        return ErrorMemoryNotEnough;
+    }
+    m_registers = m_mapping.data() + inPage;
+    m_mailbox = page(pages) - inPage;
+    return Success;
 }
