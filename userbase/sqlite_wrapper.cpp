@@ -21,6 +21,13 @@ int waitForOthers(void*, int tries)
     return 1;
 }
 
+std::string format(const char* pattern, uint32_t number)
+{
+    char text[32];
+    snprintf(text, sizeof text, pattern, number);
+    return text;
+}
+
 } // namespace
 
 SQLiteWrapper& SQLiteWrapper::instance()
@@ -138,4 +145,14 @@ std::string Statement::text(const char* column) const
 {
     const int found = position(column);
     return found < 0 ? column : text(found);
+}
+
+std::string productTable(uint32_t productId)
+{
+    return format("prop_dev_0x%x", productId);
+}
+
+std::string productModel(uint32_t productId)
+{
+    return format("0x%X", productId);
 }

@@ -67,4 +67,8 @@ private:
     bool m_failed = false;
 };
 
+// How the tables name a product: the table of its stored values, and its key among the supported products.
+std::string productTable(uint32_t productId);
+std::string productModel(uint32_t productId);
+
 #endif
