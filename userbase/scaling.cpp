@@ -1,30 +1,46 @@
 // Value ranges and the scaling maps built from them: raw code to value for inputs, value to code for outputs.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <initializer_list>
 #include <limits>
+
+#include <string.h>
 
 #include "user/scale_map.h"
 #include "user/zelutil.h"
 
 namespace {
 
-// A piece of degree 1.
-struct Line {
+#pragma pack(push, 4)
+
+// `MapFuncPiece` for any number of coefficients.
+template <size_t count>
+struct Piece {
+    Piece(double limit, const std::array<double, count>& values)
+        : upperLimit(limit)
+        , coefficients(values)
+    {
+    }
+
+    int32_t size = sizeof(Piece);
+    int32_t degree = count - 1;
     double upperLimit;
-    double offset;
-    double slope;
+    std::array<double, count> coefficients; // of x^0, x^1, ...
 };
 
-void writeTable(const VRG_INFO& range, std::initializer_list<Line> lines, SCALE_TABLE* table)
+#pragma pack(pop)
+
+static_assert(sizeof(Piece<2>) == sizeof(MapFuncPiece));
+
+template <size_t count, class Range>
+void writeTable(const Range& range, std::initializer_list<Piece<count>> pieces, SCALE_TABLE* table)
 {
     table->VrgType = range.VrgType;
     table->Gain = range.Gain;
-    table->PieceCount = uint32_t(lines.size());
-    MapFuncPiece* piece = table->Pieces;
-    for (const Line& line : lines) {
-        *piece++ = {sizeof(MapFuncPiece), 1, line.upperLimit, {line.offset, line.slope}};
-    }
+    table->PieceCount = uint32_t(pieces.size());
+    memcpy(reinterpret_cast<char*>(table) + offsetof(SCALE_TABLE, Pieces), pieces.begin(),
+           pieces.size() * sizeof(Piece<count>));
 }
 
 double codeCount(uint32_t bits)
@@ -62,11 +78,11 @@ void writeOutputTable(const VRG_INFO& range, const OutputInterval& interval, uin
 {
     const double halfStep = interval.direction * step / 2;
     const double codeBelow = interval.direction < 0 ? codeCount(bits) - 1 : 0;
-    writeTable(range,
-               {{interval.low - halfStep, codeBelow, 0},
-                {interval.high - halfStep, range.VrgType == V_ExternalRefUnipolar ? 0 : zeroCode,
-                 interval.direction / step}},
-               table);
+    writeTable<2>(range,
+                  {{interval.low - halfStep, {codeBelow, 0}},
+                   {interval.high - halfStep,
+                    {range.VrgType == V_ExternalRefUnipolar ? 0 : zeroCode, interval.direction / step}}},
+                  table);
 }
 
 template <class Item, class Field>
@@ -75,6 +91,20 @@ const Item* findItem(const Item* table, uint32_t count, Field Item::*field, Fiel
     const Item* end = table + count;
     const Item* item = std::find_if(table, end, [=](const Item& item) { return item.*field == wanted; });
     return item == end ? nullptr : item;
+}
+
+// The polynomial of slope * (x - zero) that `coefficients` give from the highest power down, rewritten as one
+// of x with the constant first.
+std::array<double, 5> substitute(const double (&coefficients)[5], double slope, double zero)
+{
+    std::array<double, 5> result = {};
+    for (const double coefficient : coefficients) {
+        for (size_t power = result.size() - 1; power > 0; --power) {
+            result[power] = slope * (result[power - 1] - zero * result[power]);
+        }
+        result[0] = coefficient - slope * zero * result[0];
+    }
+    return result;
 }
 
 } // namespace
@@ -87,6 +117,11 @@ const VRG_INFO* VrgFindItemByGain(uint32_t gain, const VRG_INFO* table, uint32_t
 const VRG_INFO* VrgFindItemByVrgType(uint32_t vrgType, const VRG_INFO* table, uint32_t count)
 {
     return findItem(table, count, &VRG_INFO::VrgType, vrgType);
+}
+
+const RTD_INFO* RtdFindItemByVrgType(uint32_t vrgType, const RTD_INFO* table, uint32_t count)
+{
+    return findItem(table, count, &RTD_INFO::VrgType, vrgType);
 }
 
 uint32_t SizeOfMapFuncPieces(const MapFuncPiece* pieces, uint32_t count)
@@ -133,14 +168,14 @@ uint32_t AiCalcLogicalChanCount(const uint8_t* connectionTypes, uint32_t count)
 void AiBuildMapFunc(const VRG_INFO* vrg, uint32_t bits, SCALE_TABLE* table)
 {
     const double codes = codeCount(bits);
-    writeTable(*vrg, {{codes, vrg->RangeLow, (vrg->RangeHigh - vrg->RangeLow) / codes}}, table);
+    writeTable<2>(*vrg, {{codes, {vrg->RangeLow, (vrg->RangeHigh - vrg->RangeLow) / codes}}}, table);
 }
 
 void AiBuildMapFuncByCalParam(const VRG_INFO* vrg, uint32_t bits, uint32_t hi, uint32_t lo, double span,
                               double origin, SCALE_TABLE* table)
 {
     const double step = span / (hi - lo);
-    writeTable(*vrg, {{codeCount(bits), origin - step * lo, step}}, table);
+    writeTable<2>(*vrg, {{codeCount(bits), {origin - step * lo, step}}}, table);
 }
 
 void AiBuildMapFuncByCalParamWithRangeRestriction(const VRG_INFO* vrg, uint32_t bits, uint32_t hi,
@@ -148,11 +183,11 @@ void AiBuildMapFuncByCalParamWithRangeRestriction(const VRG_INFO* vrg, uint32_t 
 {
     const double step = span / (hi - lo);
     const double offset = origin - step * lo;
-    writeTable(*vrg,
-               {{0.5, vrg->RangeLow, 0},
-                {(vrg->RangeHigh - offset) / step, offset, step},
-                {codeCount(bits), vrg->RangeHigh - step, 0}},
-               table);
+    writeTable<2>(*vrg,
+                  {{0.5, {vrg->RangeLow, 0}},
+                   {(vrg->RangeHigh - offset) / step, {offset, step}},
+                   {codeCount(bits), {vrg->RangeHigh - step, 0}}},
+                  table);
 }
 
 void AoBuildMapFuncByCalParam(const VRG_INFO* vrg, uint32_t hi, uint32_t lo, double span, double origin,
@@ -160,9 +195,9 @@ void AoBuildMapFuncByCalParam(const VRG_INFO* vrg, uint32_t hi, uint32_t lo, dou
 {
     const double step = span / (hi - lo);
     const double low = vrg->RangeLow + lowOffset;
-    writeTable(
+    writeTable<2>(
         *vrg,
-        {{low - step / 2, lo + (low - origin) / step, 0}, {vrg->RangeHigh, lo - origin / step, 1 / step}},
+        {{low - step / 2, {lo + (low - origin) / step, 0}}, {vrg->RangeHigh, {lo - origin / step, 1 / step}}},
         table);
 }
 
@@ -186,58 +221,22 @@ void AoBuildVoltageMapFunc(const VRG_INFO* vrg, uint32_t bits, uint32_t reversed
 void AoBuildCurrentMapFunc(const VRG_INFO* vrg, uint32_t bits, uint32_t codeOffset, SCALE_TABLE* table)
 {
     const double step = (vrg->RangeHigh - vrg->RangeLow) / (codeCount(bits) - codeOffset);
-    writeTable(*vrg,
-               {{vrg->RangeLow - step / 2, double(codeOffset), 0},
-                {vrg->RangeHigh - step / 2, codeOffset - vrg->RangeLow / step, 1 / step}},
-               table);
+    writeTable<2>(*vrg,
+                  {{vrg->RangeLow - step / 2, {double(codeOffset), 0}},
+                   {vrg->RangeHigh - step / 2, {codeOffset - vrg->RangeLow / step, 1 / step}}},
+                  table);
 }
 
-// Two counters in a row divide a clock by the product of their dividers: finds the pair that comes closest.
-void UserFreqToCounterDivider(uint32_t clock, double frequency, uint16_t* divider1, uint16_t* divider2)
+// Raw code to degrees: a polynomial below the middle breakpoint, one above it, and a constant past each end.
+void RtdBuildMapFuncByCalParam(const RTD_INFO* rtd, uint32_t hi, uint32_t lo, SCALE_TABLE* table)
 {
-    constexpr uint32_t kDividerMax = std::numeric_limits<uint16_t>::max();
-    constexpr long double kRatioMax = static_cast<long double>(kDividerMax) * kDividerMax;
-    const auto give = [=](uint32_t first, uint32_t second) {
-        *divider1 = uint16_t(std::min(first, kDividerMax));
-        *divider2 = uint16_t(std::min(second, kDividerMax));
-    };
-
-    const long double ratio = std::min(clock / static_cast<long double>(frequency), kRatioMax);
-    if (!(ratio >= 2)) { // a frequency that is not a number ends here too
-        return give(1, 2);
-    }
-
-    const uint32_t wholeRatio = uint32_t(ratio);
-    const uint32_t root = uint32_t(std::sqrt(ratio));
-    const bool isWhole = ratio - wholeRatio < std::numeric_limits<float>::epsilon();
-    if (isWhole) {
-        for (uint32_t factor = root; factor > 1; --factor) {
-            if (wholeRatio % factor == 0 && wholeRatio / factor <= kDividerMax) {
-                return give(factor, wholeRatio / factor);
-            }
-        }
-    }
-
-    const uint32_t smallestFactor = uint32_t(ratio / kDividerMax + 0.5L);
-    if (smallestFactor > 1) {
-        const uint32_t first = std::min(smallestFactor + 1, kDividerMax);
-        return give(first, uint32_t(ratio / first));
-    }
-
-    const auto rounded = [](long double value) { return uint32_t(value + 0.5L); };
-    uint32_t best = 1;
-    long double bestError = 1;
-    for (uint32_t factor = 2; factor <= rounded(std::sqrt(ratio)); ++factor) {
-        const uint32_t product = factor * rounded(ratio / factor);
-        if (product == rounded(ratio)) {
-            best = factor;
-            break;
-        }
-        const long double error = std::abs(product - ratio) / ratio;
-        if (error < bestError) {
-            bestError = error;
-            best = factor;
-        }
-    }
-    give(best, rounded(ratio / best));
+    const double ohmsPerCode = rtd->Span / (hi - lo);
+    const double codeOfZero = lo - rtd->Offset / ohmsPerCode;
+    const auto codeOf = [=](double ohms) { return lo + (ohms - rtd->Offset) / ohmsPerCode; };
+    writeTable<5>(*rtd,
+                  {{codeOf(rtd->Breakpoint[0]), {double(rtd->LowResult)}},
+                   {codeOf(rtd->Breakpoint[1]), substitute(rtd->LowCoef, ohmsPerCode, codeOfZero)},
+                   {codeOf(rtd->Breakpoint[2]), substitute(rtd->HighCoef, ohmsPerCode, codeOfZero)},
+                   {std::numeric_limits<double>::max(), {double(rtd->HighResult)}}},
+                  table);
 }
