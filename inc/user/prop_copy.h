@@ -31,20 +31,26 @@ ErrorCode DefCopyT(const Value& value, void* buffer, uint32_t& size)
     return DefCopyPtr(&value, sizeof value, buffer, size);
 }
 
-// The same element `count` times, as for each channel. Only whole elements are written.
-template <class Element>
-ErrorCode FillBuffer(Element value, uint32_t count, void* buffer, uint32_t& size)
+// An element of `length` bytes, `count` times. Only whole elements are written.
+inline ErrorCode FillWith(const void* element, uint32_t length, uint32_t count, void* buffer, uint32_t& size)
 {
     const uint32_t capacity = size;
-    size = count * uint32_t(sizeof value);
+    size = count * length;
     if (!buffer) {
         return Success;
     }
-    const uint32_t fitting = std::min(capacity / uint32_t(sizeof value), count);
+    const uint32_t fitting = std::min(capacity / length, count);
     for (uint32_t i = 0; i < fitting; i++) {
-        memcpy(static_cast<char*>(buffer) + i * sizeof value, &value, sizeof value);
+        memcpy(static_cast<char*>(buffer) + size_t(i) * length, element, length);
     }
     return fitting < count ? ErrorBufferTooSmall : Success;
+}
+
+// The same number for each channel, for instance.
+template <class Element>
+ErrorCode FillBuffer(Element value, uint32_t count, void* buffer, uint32_t& size)
+{
+    return FillWith(&value, sizeof value, count, buffer, size);
 }
 
 #endif

@@ -1,0 +1,92 @@
+#include "xdev/prop_access.h"
+
+#include <memory>
+#include <new>
+
+#include "xdev/prop_defaults.h"
+
+namespace {
+
+// Calibration and firmware modules keep their properties to themselves.
+bool isServed(ModuleType type)
+{
+    return type >= DaqDevice && type <= DaqCounter;
+}
+
+// A write that the module refused succeeds all the same when it would not change the value.
+ErrorCode acceptIfUnchanged(DaqModule& module, PropertyId id, uint32_t size, const void* value)
+{
+    uint32_t currentSize = 0;
+    PropReadHelper(module, id, currentSize, nullptr, OpGet);
+    if (currentSize == 0) {
+        return ErrorPropNotSpted;
+    }
+    if (currentSize > size) {
+        return ErrorBufferTooSmall;
+    }
+    const std::unique_ptr<uint8_t[]> current(new (std::nothrow) uint8_t[currentSize]());
+    if (!current) {
+        return ErrorMemoryNotEnough;
+    }
+    // The value may have grown since, or be gone.
+    uint32_t readSize = currentSize;
+    const ErrorCode answer = PropReadHelper(module, id, readSize, current.get(), OpGet);
+    const bool isUnchanged =
+        !ZelFailed(answer) && readSize <= currentSize && memcmp(current.get(), value, readSize) == 0;
+    return isUnchanged ? Success : GetPropRefusal(module.getType(), id);
+}
+
+} // namespace
+
+ErrorCode PropReadHelper(DaqModule& module, PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
+{
+    if (!isServed(module.getType())) {
+        size = 0;
+        return ErrorFuncNotSpted;
+    }
+    const uint32_t capacity = size;
+    ErrorCode answer = module.PropAccess(id, size, buffer, flags);
+    if (answer != ErrorPropNotSpted) {
+        return answer;
+    }
+    size = capacity;
+    answer = ReadPropDefault(module, id, size, buffer, flags);
+    if (answer == ErrorPropNotSpted) {
+        size = 0;
+    }
+    return answer;
+}
+
+ErrorCode PropWriteHelper(DaqModule& module, PropertyId id, uint32_t size, const void* buffer, uint32_t flags)
+{
+    if (!isServed(module.getType())) {
+        return ErrorFuncNotSpted;
+    }
+    if (module.getMode() == ModeRead) {
+        return ErrorPrivilegeNotHeld;
+    }
+    uint32_t written = size;
+    const ErrorCode answer = module.PropAccess(id, written, const_cast<void*>(buffer), flags);
+    if (answer != ErrorPropNotSpted && answer != ErrorPropReadOnly) {
+        return answer;
+    }
+    return acceptIfUnchanged(module, id, size, buffer);
+}
+
+void PropAttributeHelper(DaqModule& module, PropertyId id, PropertyAttribute& attribute)
+{
+    if (module.PropAttribute(id, attribute) == Success) {
+        return;
+    }
+    uint32_t stored = ReadOnly;
+    PropIdToAttrI32DB(id, PROPATTR_ATTR, &stored);
+    attribute = PropertyAttribute(stored);
+}
+
+uint32_t GetChannelCountMax(DaqModule& module)
+{
+    uint32_t highest = 0;
+    uint32_t size = sizeof highest;
+    const ErrorCode answer = module.PropAccess(CFG_FeatureChannelNumberMax, size, &highest, OpGet);
+    return answer == Success ? highest + 1 : highest;
+}
