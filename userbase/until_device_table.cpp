@@ -28,3 +28,14 @@ extern "C" __attribute__((weak)) ErrorCode QueryDeviceFieldADB(int32_t deviceNum
     sqlite3_free(query);
     return found ? Success : ErrorDeviceNotExist;
 }
+
+extern "C" __attribute__((weak)) void DeviceUpdateDescription(uint32_t, const wchar_t* source,
+                                                              wchar_t* target)
+{
+    wcscpy(target, source);
+}
+
+extern "C" __attribute__((weak)) ErrorCode PropIdToAttrI32DB(uint32_t, const char*, uint32_t*)
+{
+    return ErrorConfigDataLost;
+}
