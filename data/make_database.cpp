@@ -325,8 +325,8 @@ uint32_t addProduct(const Line& line, const std::string& driver, const Numbers& 
     run("INSERT INTO supp_product(Model, Name, Bus, DriverName) VALUES(?1, ?2, ?3, ?4)",
         productModel(product), field[2], field[3], driver);
     run("CREATE TABLE " + productTable(product) +
-        "(Category INTEGER, ID INTEGER, Replay INTEGER, Size INTEGER, Value TEXT, PRIMARY KEY(Category, "
-        "ID))");
+        "(Category INTEGER, ID INTEGER, Replay INTEGER, Size INTEGER, Value TEXT,"
+        " PRIMARY KEY(Category, ID)) WITHOUT ROWID");
     return product;
 }
 
