@@ -147,6 +147,14 @@ std::string Statement::text(const char* column) const
     return found < 0 ? column : text(found);
 }
 
+std::string quotedName(const char* name)
+{
+    char* quoted = sqlite3_mprintf("\"%w\"", name);
+    const std::string text = quoted ? quoted : "";
+    sqlite3_free(quoted);
+    return text;
+}
+
 std::string productTable(uint32_t productId)
 {
     return format("prop_dev_0x%x", productId);

@@ -67,6 +67,9 @@ private:
     bool m_failed = false;
 };
 
+// A column's name as a statement takes it, whatever is in it.
+std::string quotedName(const char* name);
+
 // How the tables name a product: the table of its stored values, and its key among the supported products.
 std::string productTable(uint32_t productId);
 std::string productModel(uint32_t productId);

@@ -132,8 +132,9 @@ ZEL_UTIL ErrorCode QueryDeviceFieldADB(int32_t deviceNumber, const char* field, 
 ZEL_UTIL ErrorCode QueryDeviceFieldDB(int32_t deviceNumber, const char* field, uint32_t* size, wchar_t* text);
 ZEL_UTIL ErrorCode QueryDeviceFieldI32DB(int32_t deviceNumber, const char* field, int32_t* value);
 
-// Descriptions: sizes are in bytes.
-ZEL_UTIL void DeviceUpdateDescription(uint32_t boardId, const wchar_t* source, wchar_t* target);
+// Descriptions: sizes are in bytes. `DeviceUpdateDescription` copies a description of up to 63 characters and
+// puts the board id behind its "BID#"; it answers how many characters then follow that mark.
+ZEL_UTIL int32_t DeviceUpdateDescription(uint32_t boardId, const wchar_t* source, wchar_t* target);
 ZEL_UTIL ErrorCode DeviceSetDescription(int32_t deviceNumber, uint32_t size, const wchar_t* description);
 ZEL_UTIL ErrorCode DeviceGetDescription(int32_t deviceNumber, uint32_t* size, wchar_t* description);
 
