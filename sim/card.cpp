@@ -24,11 +24,12 @@ constexpr uint64_t kBaseAddressStep = 0x100000;
 
 } // namespace
 
-Card::Card(int32_t number, const Family& family, const Product& product)
+Card::Card(int32_t number, const Family& family, const Product& product, Clock& clock)
     : number(number)
     , path("/dev/daq" + std::to_string(number))
     , family(family)
     , product(product)
+    , clock(clock)
     , block(nullptr, 0)
     , registers(nullptr, 0)
     , mailbox(nullptr, 0)
@@ -39,6 +40,13 @@ Card::Card(int32_t number, const Family& family, const Product& product)
         registers = Registers(m_window->base(), size);
         mailbox = Registers(m_window->base() + size, kMailboxSize);
         mailbox.onWrite(0, [this](uint32_t command) { runMailboxCommand(command); });
+    }
+    if (family.time.counter) {
+        registers.onRead(family.time.counter, [this] { return uint32_t(ticks()); });
+        registers.onRead(family.time.counter + 4, [this] { return uint32_t(ticks() >> 32); });
+    }
+    if (family.analogInput.channels) {
+        analogInput = std::make_unique<AnalogInput>(*this);
     }
     powerUp();
 }
@@ -60,6 +68,26 @@ void Card::powerUp()
     for (uint32_t at = 0; at < family.baseAddresses.size; at += sizeof(uint64_t)) {
         block.set(family.baseAddresses.offset + at,
                   kFirstBaseAddress + at / sizeof(uint64_t) * kBaseAddressStep);
+    }
+    synchronizeTime();
+    if (analogInput) {
+        analogInput->powerUp();
+    }
+}
+
+uint64_t Card::ticks() const
+{
+    return uint64_t(double(clock.now()) * 1e-6 * family.time.ticksPerSecond);
+}
+
+// Notes which value of the card's counter belongs to which time of the host.
+void Card::synchronizeTime()
+{
+    if (family.time.originTicks) {
+        block.set(family.time.originTicks, ticks());
+    }
+    if (family.time.originTime) {
+        block.set(family.time.originTime, clock.now());
     }
 }
 
@@ -102,6 +130,14 @@ void Card::answer(uint32_t request, Handler handler, size_t argumentSize)
 void Card::signal(EventId event)
 {
     MachineLock lock;
+    uint32_t word = family.eventWords;
+    for (const EventWords& events : family.events) {
+        const uint32_t position = uint32_t(event) - uint32_t(events.first);
+        if (position < events.count) {
+            block.add(word + position * 4, 1);
+        }
+        word += events.count * 4;
+    }
     const auto handles = m_events.equal_range(event);
     for (auto handle = handles.first; handle != handles.second; ++handle) {
         EventDevice::get().signal(handle->second);

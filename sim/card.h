@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "sim/analog_input.h"
+#include "sim/clock.h"
 #include "sim/family.h"
 #include "sim/memory.h"
 #include "zelkctrl.h"
@@ -37,7 +39,7 @@ struct Request {
 
 class ZEL_EXPORT Card {
 public:
-    Card(int32_t number, const Family& family, const Product& product);
+    Card(int32_t number, const Family& family, const Product& product, Clock& clock);
     Card(const Card&) = delete;
     Card& operator=(const Card&) = delete;
 
@@ -45,10 +47,13 @@ public:
     const std::string path;
     const Family& family;
     const Product& product;
+    Clock& clock;
 
     Memory block;        // what the kernel shares with the driver
     Registers registers; // the register window; none on a USB module
     Registers mailbox;   // the command mailbox behind it
+
+    std::unique_ptr<AnalogInput> analogInput; // null when it has none
 
     // What was written through the mailbox, by address: firmware, the private region.
     std::map<uint32_t, std::vector<uint8_t>> flash;
@@ -66,7 +71,7 @@ public:
     using Handler = std::function<int(const Request&)>;
     void answer(uint32_t request, Handler handler, size_t argumentSize = 0);
 
-    // Signals an event to every handle that was registered for it.
+    // Lets an event happen: counts it in the shared block and signals the handles registered for it.
     void signal(EventId event);
 
     // A module that is pulled out keeps its device number. It comes back with its settings lost.
@@ -75,6 +80,7 @@ public:
     bool present() const { return m_present; }
 
 private:
+    friend class ClockedInput;
     friend class Kernel;
 
     struct Answer {
@@ -83,6 +89,8 @@ private:
     };
 
     void powerUp();
+    void synchronizeTime();
+    uint64_t ticks() const;
     void signalPlugAndPlay(const char* change);
     int request(uint32_t number, uintptr_t argument);
     int serve(const Request& request);

@@ -16,9 +16,16 @@ namespace {
 constexpr uint32_t kWatchdogPatternAt = 12; // after command, time and reply
 
 // Size of the block that a request's argument points to; 0 when the argument is a value.
-size_t argumentSize(uint32_t request, const Family& family)
+size_t argumentSize(uint32_t request, uintptr_t argument, const Family& family)
 {
     switch (request) {
+    case IOCTL_AI_SET_CH: // {flags, first channel, count, then 6 bytes for each channel}
+        return 12 + 6 * std::min<size_t>(reinterpret_cast<const uint32_t*>(argument)[2], 32);
+    case IOCTL_FAI_SET_PARAM:
+        return family.analogInput.clocked.layout.size;
+    case IOCTL_FAI_EXEC:
+        return 8;
+    case IOCTL_AI_READ_CH:
     case IOCTL_DEV_REGISTER_EVENT:
     case IOCTL_DEV_DBG_REG_IN:
     case IOCTL_DEV_DBG_REG_OUT:
@@ -56,7 +63,7 @@ int Card::request(uint32_t number, uintptr_t argument)
         return ENODEV;
     }
     const auto answer = m_answers.find(number);
-    size_t size = argumentSize(number, family);
+    size_t size = argumentSize(number, argument, family);
     if (answer != m_answers.end() && answer->second.argumentSize != 0) {
         size = answer->second.argumentSize;
     }
@@ -116,7 +123,7 @@ int Card::serve(const Request& request)
     case IOCTL_DEV_SIG_FLT_CFG:
         return 0;
     default:
-        return ENOTTY;
+        return analogInput ? analogInput->request(request) : ENOTTY;
     }
 }
 

@@ -8,11 +8,17 @@
 #include <initializer_list>
 #include <span>
 
+#include "sim/analog_input_model.h"
+#include "zelkctrl.h"
+
 namespace sim {
 
 struct Product {
     uint32_t id;
     const char* name;
+    // Where it differs from its family
+    uint32_t analogInputs = 0;
+    uint32_t sampleBits = 0;
 };
 
 // A field of the block that the kernel shares with the driver; a size of 0 means that there is none. The
@@ -20,6 +26,21 @@ struct Product {
 struct Field {
     uint32_t offset = 0;
     uint32_t size = 0;
+};
+
+// A counter on the card, and the moment to which the kernel refers its time stamps: the counter's value and
+// the host's time in microseconds, 64 bits each.
+struct TimeModel {
+    double ticksPerSecond = 0;
+    uint32_t counter = 0; // register
+    uint32_t originTicks = 0;
+    uint32_t originTime = 0;
+};
+
+// Events that the kernel counts in successive words.
+struct EventWords {
+    EventId first;
+    uint32_t count = 1;
 };
 
 struct Family {
@@ -36,6 +57,10 @@ struct Family {
     uint32_t registerPages = 0; // before the mailbox; a USB module has no register window
     uint32_t mailboxData = 16;  // where the data of a write to the card stand in the mailbox
     Field watchdog = {};        // outputs that the watchdog drives; a pattern as long and a time follow
+    TimeModel time = {};
+    uint32_t eventWords = 0;
+    std::initializer_list<EventWords> events = {};
+    AnalogInputModel analogInput = {};
 };
 
 // Every family, and the one that a product belongs to; null when none does.

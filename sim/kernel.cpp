@@ -122,16 +122,14 @@ struct Kernel::Calls {
             errno = EACCES;
             return MAP_FAILED;
         }
-        const bool window = offset >= kWindowOffset && offset < kRingOffset;
-        const MemoryFile* file = window ? card->m_window.get() : card->m_blockFile.get();
-        if (!file || offset >= kRingOffset) {
+        const MemoryFile* file = card->fileAt(offset);
+        if (!file || (offset != kBlockOffset && length > file->size())) {
             errno = EINVAL;
             return MAP_FAILED;
         }
-        void* start = realMachine.mmap(address, length, protection, flags, file->descriptor(),
-                                       window ? offset - kWindowOffset : offset);
+        void* start = realMachine.mmap(address, length, protection, flags, file->descriptor(), 0);
         if (start != MAP_FAILED) {
-            mappings[uintptr_t(start)] = {length, window ? card : nullptr};
+            mappings[uintptr_t(start)] = {length, offset == kWindowOffset ? card : nullptr};
         }
         return start;
     }
@@ -273,7 +271,7 @@ Card& Kernel::plugIn(uint32_t productId)
 
     MachineLock lock;
     const int32_t number = int32_t(m_cards.size());
-    m_cards.push_back(std::make_unique<Card>(number, *family, product));
+    m_cards.push_back(std::make_unique<Card>(number, *family, product, m_clock));
     const Card& card = *m_cards.back();
     runSql(m_database,
            "INSERT INTO device_map(DeviceNumber, ProductID, BoardID, BusSlot, Active, TerminalBoard,"

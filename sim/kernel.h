@@ -39,6 +39,7 @@ private:
 
     std::string m_folder;
     std::string m_database;
+    Clock m_clock;
     std::vector<std::unique_ptr<Card>> m_cards;
 };
 

@@ -59,6 +59,12 @@ public:
         memcpy(at(offset, sizeof value), &value, sizeof value);
     }
 
+    // Adds to a word that the driver may change at the same time.
+    void add(uint32_t offset, uint32_t count)
+    {
+        __atomic_fetch_add(reinterpret_cast<uint32_t*>(at(offset, sizeof count)), count, __ATOMIC_SEQ_CST);
+    }
+
     // Ends the process with a message when the range leaves the memory: the test is wrong.
     uint8_t* at(uint32_t offset, size_t length) const;
     size_t size() const { return m_size; }

@@ -1,0 +1,57 @@
+// The analog inputs of a simulated card: what their signals read as, with the settings that the driver made.
+#ifndef ZELK_SIM_ANALOG_INPUT_H
+#define ZELK_SIM_ANALOG_INPUT_H
+
+#include <vector>
+
+#include "sim/analog_input_model.h"
+#include "sim/clocked_input.h"
+#include "sim/signals.h"
+
+namespace sim {
+
+class Card;
+struct Request;
+
+class ZEL_EXPORT AnalogInput {
+public:
+    explicit AnalogInput(Card& card);
+
+    // Puts a signal on a physical channel; without one it reads 0.
+    void connect(uint32_t channel, Signal signal);
+
+    // Clocked acquisition.
+    ClockedInput clocked;
+
+private:
+    friend class Card;
+
+    struct Codes {
+        uint32_t low;
+        uint32_t high;
+    };
+
+    void powerUp();
+    int request(const Request& request);
+    int configure(const Request& request);
+    int readChannels(const Request& request) const;
+    void countInputs();
+    void calibrate();
+    Codes codesOf(uint32_t entry, const Range& range) const;
+
+    uint32_t sample(uint32_t channel, double seconds) const;
+    std::vector<uint32_t> scan(uint32_t start, uint32_t count, uint32_t mask) const;
+    const Range& rangeOf(uint32_t channel) const;
+    bool isPair(uint32_t channel) const;
+    bool isOddOfPair(uint32_t channel) const;
+
+    Card& m_card;
+    const AnalogInputModel& m_model;
+    const uint32_t m_channels;
+    const uint32_t m_bits; // of a sample's code
+    std::vector<Signal> m_signals;
+};
+
+} // namespace sim
+
+#endif

@@ -1,0 +1,69 @@
+// What a family's data sheet says of clocked acquisition into a ring of samples.
+#ifndef ZELK_SIM_CLOCKED_INPUT_MODEL_H
+#define ZELK_SIM_CLOCKED_INPUT_MODEL_H
+
+#include <stdint.h>
+
+#include "sim/memory.h"
+
+namespace sim {
+
+// Where the settings stand in the parameter block that a driver sends; -1 for what the block lacks.
+struct ParameterLayout {
+    uint32_t size = 0;
+    int32_t mark = -1; // a word that must hold 0x100
+    int32_t start = -1;
+    int32_t count = -1;
+    int32_t mask = -1; // of the enabled channels
+    int32_t clockSource = -1;
+    int32_t rate = -1; // scans per second, f64
+    int32_t sectionLength = -1; // scans
+    int32_t sectionCount = -1;  // of a record; 0: without end
+    int32_t cycles = -1;        // records; 0: without end
+    int32_t ringLength = -1;    // samples
+};
+
+// An entry of the table in which the kernel describes each record.
+struct RecordLayout {
+    uint32_t table = 0; // in the shared block
+    uint32_t size = 0;
+    bool timeStamp = false;  // 56 bits at its beginning
+    uint32_t flags = 0;      // a byte
+    uint8_t closed = 0;      // the flag of a record to which nothing will be added
+    uint32_t offset = 0;     // in the ring, of the next unread sample
+    uint32_t written = 0;    // samples so far
+    uint32_t read = 0;       // and those that the driver took
+    bool longCounts = true;  // 64 bits each
+};
+
+// Offsets in the shared block; 0 for what the family does not have.
+struct ClockedInputModel {
+    ParameterLayout layout = {};
+    uint32_t parameters = 0; // those in force
+    // The scans per second that the card's clock makes of the words meant for it.
+    double (*scanRate)(const Memory& parameters, uint32_t channels) = nullptr;
+    bool driverRing = false; // the driver provides the ring
+
+    uint32_t state = 0;
+    uint32_t ringLength = 0;
+    uint32_t overrun = 0; // offset, then count
+    uint32_t holdOpenRecords = 0;
+    uint32_t unit = 0; // of what an open record reports
+    uint32_t stopCount = 0;
+    uint32_t recordCount = 0;
+
+    // How the driver learns of new samples: from the table of records ...
+    uint32_t firstRecord = 0;
+    uint32_t lastRecord = 0; // when it differs from the first
+    RecordLayout record = {};
+    uint32_t available = 0; // and this counter
+    // ... or from two positions in the ring.
+    uint32_t writePosition = 0;
+    uint32_t readPosition = 0;
+    uint32_t wrapped = 0;
+    uint32_t startTime = 0; // microseconds, of the first sample
+};
+
+} // namespace sim
+
+#endif
