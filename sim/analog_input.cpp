@@ -12,9 +12,10 @@
 namespace sim {
 
 AnalogInput::AnalogInput(Card& card)
-    : clocked(card, card.family.analogInput.clocked, card.family.analogInput.sampleSize,
-              [this](uint32_t start, uint32_t count, uint32_t mask) { return scan(start, count, mask); },
-              [this](uint32_t channel, double seconds) { return sample(channel, seconds); })
+    : clocked(
+          card, card.family.analogInput.clocked, card.family.analogInput.sampleSize,
+          [this](uint32_t start, uint32_t count, uint32_t mask) { return scan(start, count, mask); },
+          [this](uint32_t channel, double seconds) { return sample(channel, seconds); })
     , m_card(card)
     , m_model(card.family.analogInput)
     , m_channels(card.product.analogInputs ? card.product.analogInputs : m_model.channels)
@@ -142,8 +143,8 @@ void AnalogInput::calibrate()
     }
 }
 
-// The codes that a range's two reference values read as. They lie a little off their ideal place, each pair by
-// an amount of its own, as on a real card.
+// The codes that a range's two reference values read as. They lie a little off their ideal place, each pair
+// by an amount of its own, as on a real card.
 AnalogInput::Codes AnalogInput::codesOf(uint32_t entry, const Range& range) const
 {
     const double steps = ldexp(1, int(m_bits));
@@ -194,7 +195,8 @@ const Range& AnalogInput::rangeOf(uint32_t channel) const
 // Of a pair, the even channel's setting counts.
 bool AnalogInput::isPair(uint32_t channel) const
 {
-    return m_model.pairs && m_card.block.get<uint8_t>(m_model.settings[ConnectionType] + (channel & ~1u)) == 1;
+    return m_model.pairs &&
+           m_card.block.get<uint8_t>(m_model.settings[ConnectionType] + (channel & ~1u)) == 1;
 }
 
 bool AnalogInput::isOddOfPair(uint32_t channel) const

@@ -75,6 +75,20 @@ void Card::powerUp()
     }
 }
 
+const MemoryFile* Card::fileAt(uint64_t offset) const
+{
+    switch (offset) {
+    case kBlockOffset:
+        return m_blockFile.get();
+    case kWindowOffset:
+        return m_window.get();
+    case kRingOffset:
+        return analogInput ? analogInput->clocked.m_kernelRing.get() : nullptr;
+    default:
+        return nullptr;
+    }
+}
+
 uint64_t Card::ticks() const
 {
     return uint64_t(double(clock.now()) * 1e-6 * family.time.ticksPerSecond);

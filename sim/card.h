@@ -89,6 +89,8 @@ private:
     };
 
     void powerUp();
+    // What the device node shows to `mmap` at an offset; null when there is nothing.
+    const MemoryFile* fileAt(uint64_t offset) const;
     void synchronizeTime();
     uint64_t ticks() const;
     void signalPlugAndPlay(const char* change);

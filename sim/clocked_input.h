@@ -16,8 +16,8 @@ struct Request;
 
 class ZEL_EXPORT ClockedInput {
 public:
-    // `scanOrder` gives the channels of a scan by its first channel, their count and their mask, `sample` what
-    // a conversion reads at a time in seconds.
+    // `scanOrder` gives the channels of a scan by its first channel, their count and their mask, `sample`
+    // what a conversion reads at a time in seconds.
     using ScanOrder = std::function<std::vector<uint32_t>(uint32_t start, uint32_t count, uint32_t mask)>;
     using Sample = std::function<uint32_t(uint32_t channel, double seconds)>;
     ClockedInput(Card& card, const ClockedInputModel& model, uint32_t sampleSize, ScanOrder scanOrder,

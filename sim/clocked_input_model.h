@@ -16,7 +16,7 @@ struct ParameterLayout {
     int32_t count = -1;
     int32_t mask = -1; // of the enabled channels
     int32_t clockSource = -1;
-    int32_t rate = -1; // scans per second, f64
+    int32_t rate = -1;          // scans per second, f64
     int32_t sectionLength = -1; // scans
     int32_t sectionCount = -1;  // of a record; 0: without end
     int32_t cycles = -1;        // records; 0: without end
@@ -27,13 +27,13 @@ struct ParameterLayout {
 struct RecordLayout {
     uint32_t table = 0; // in the shared block
     uint32_t size = 0;
-    bool timeStamp = false;  // 56 bits at its beginning
-    uint32_t flags = 0;      // a byte
-    uint8_t closed = 0;      // the flag of a record to which nothing will be added
-    uint32_t offset = 0;     // in the ring, of the next unread sample
-    uint32_t written = 0;    // samples so far
-    uint32_t read = 0;       // and those that the driver took
-    bool longCounts = true;  // 64 bits each
+    bool timeStamp = false; // 56 bits at its beginning
+    uint32_t flags = 0;     // a byte
+    uint8_t closed = 0;     // the flag of a record to which nothing will be added
+    uint32_t offset = 0;    // in the ring, of the next unread sample
+    uint32_t written = 0;   // samples so far
+    uint32_t read = 0;      // and those that the driver took
+    bool longCounts = true; // 64 bits each
 };
 
 // Offsets in the shared block; 0 for what the family does not have.

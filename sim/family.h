@@ -43,6 +43,11 @@ struct EventWords {
     uint32_t count = 1;
 };
 
+// Where a device node shows its parts to `mmap`.
+constexpr uint64_t kBlockOffset = 0;
+constexpr uint64_t kWindowOffset = 0x100000;
+constexpr uint64_t kRingOffset = 0x200000;
+
 struct Family {
     const char* driver; // the plug-in that serves it
     std::initializer_list<Product> products;

@@ -2,8 +2,8 @@
 
 #include <errno.h>
 #include <fcntl.h>
-#include <sqlite3.h>
 #include <stdlib.h>
+#include <string.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -21,10 +21,6 @@
 namespace sim {
 
 namespace {
-
-// Where a device node's parts stand for `mmap`.
-constexpr off_t kWindowOffset = 0x100000;
-constexpr off_t kRingOffset = 0x200000;
 
 struct Mapping {
     size_t length;
@@ -122,14 +118,14 @@ struct Kernel::Calls {
             errno = EACCES;
             return MAP_FAILED;
         }
-        const MemoryFile* file = card->fileAt(offset);
-        if (!file || (offset != kBlockOffset && length > file->size())) {
+        const MemoryFile* file = card->fileAt(uint64_t(offset));
+        if (!file || (uint64_t(offset) != kBlockOffset && length > file->size())) {
             errno = EINVAL;
             return MAP_FAILED;
         }
         void* start = realMachine.mmap(address, length, protection, flags, file->descriptor(), 0);
         if (start != MAP_FAILED) {
-            mappings[uintptr_t(start)] = {length, offset == kWindowOffset ? card : nullptr};
+            mappings[uintptr_t(start)] = {length, uint64_t(offset) == kWindowOffset ? card : nullptr};
         }
         return start;
     }
@@ -200,34 +196,6 @@ struct Kernel::Calls {
     }
 };
 
-namespace {
-
-// The tables that opening a device needs, until a seed database is at hand.
-constexpr const char* kTables = R"(
-    CREATE TABLE device_map(DeviceNumber INTEGER PRIMARY KEY, ProductID INTEGER, BoardID INTEGER,
-        BusSlot INTEGER, Active INTEGER, TerminalBoard INTEGER, DriverSPEC INTEGER, DriverName TEXT,
-        DevicePath TEXT, Description TEXT, Parameter TEXT, FusionID TEXT, TreePath TEXT);
-)";
-
-template <class... Arguments>
-void runSql(const std::string& database, const char* format, Arguments... arguments)
-{
-    sqlite3* connection = nullptr;
-    char* statement = sqlite3_mprintf(format, arguments...);
-    char* problem = nullptr;
-    sqlite3_open(database.c_str(), &connection);
-    sqlite3_exec(connection, statement, nullptr, nullptr, &problem);
-    const std::string message = problem ? problem : "";
-    sqlite3_free(problem);
-    sqlite3_free(statement);
-    sqlite3_close(connection);
-    if (!message.empty()) {
-        throw std::runtime_error("simulated kernel: " + message);
-    }
-}
-
-} // namespace
-
 Kernel::Kernel()
 {
     static const bool installed = Calls::install();
@@ -239,7 +207,7 @@ Kernel::Kernel()
     }
     m_folder = folder;
     m_database = folder + "/config.db";
-    runSql(m_database, "%s", kTables);
+    std::filesystem::copy_file(ZEL_SEED_DATABASE, m_database);
 
     MachineLock lock;
     if (running) {
@@ -260,6 +228,22 @@ Kernel::~Kernel()
     std::filesystem::remove_all(m_folder, ignored);
 }
 
+// The row that a card's kernel driver and the tools of the system make when it is found.
+static void addToDatabase(const Card& card)
+{
+    DEVICE_HWINFO_EX hardware = {};
+    hardware.DeviceNumber = uint32_t(card.number);
+    hardware.ProductId = card.product.id;
+    hardware.BusSlot = 1;
+    hardware.DriverSpec = DRVSPEC_OV4;
+    strcpy(hardware.DriverName, card.family.driver);
+    const std::string description = card.product.name + std::string(",BID#0");
+    if (UpdateDeviceInfoDB(hardware, card.path.c_str()) != Success ||
+        UpdateDeviceFieldADB(card.number, DFN_DESC, description.c_str()) != Success) {
+        throw std::runtime_error("the simulated machine's database cannot be written");
+    }
+}
+
 Card& Kernel::plugIn(uint32_t productId)
 {
     const Family* family = familyOf(productId);
@@ -272,12 +256,7 @@ Card& Kernel::plugIn(uint32_t productId)
     MachineLock lock;
     const int32_t number = int32_t(m_cards.size());
     m_cards.push_back(std::make_unique<Card>(number, *family, product, m_clock));
-    const Card& card = *m_cards.back();
-    runSql(m_database,
-           "INSERT INTO device_map(DeviceNumber, ProductID, BoardID, BusSlot, Active, TerminalBoard,"
-           " DriverSPEC, DriverName, DevicePath, Description)"
-           " VALUES(%d, %d, 0, 1, 1, 0, %d, %Q, %Q, '%q,BID#0')",
-           number, int(product.id), DRVSPEC_OV4, family->driver, card.path.c_str(), product.name);
+    addToDatabase(*m_cards.back());
     return *m_cards.back();
 }
 

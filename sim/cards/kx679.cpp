@@ -3,6 +3,23 @@
 
 namespace sim {
 
+namespace {
+
+constexpr Range kRanges[] = {
+    {0x00, -5, 5},   {0x01, -2.5, 2.5}, {0x02, -1.25, 1.25}, {0x03, -0.625, 0.625},
+    {0x04, -10, 10}, {0x10, 0, 10},     {0x11, 0, 5},        {0x12, 0, 2.5},
+    {0x13, 0, 1.25}, {0x80, -20, 20}, // 0 to 20 mA and 4 to 20 mA: 2 mA for each volt of the widest range
+    {0x81, -20, 20},
+};
+
+// One divider makes the conversions of all channels, one after the other.
+double scanRate(const Memory& parameters, uint32_t channels)
+{
+    return 100e6 / ((parameters.get<uint32_t>(0x28) + 1.0) * channels);
+}
+
+} // namespace
+
 extern const Family kx679 = {
     .driver = "zelkx679",
     .products =
@@ -19,6 +36,44 @@ extern const Family kx679 = {
     .interrupt = {0x2C, 4},
     .baseAddresses = {0x30, 32},
     .registerPages = 2,
+    .eventWords = 0x3D8,
+    .events = {{EvtPropertyChanged},
+               {EvtBufferedAiDataReady},
+               {EvtBufferedAiOverrun},
+               {EvtBufferedAiStopped},
+               {EvtBufferedAiCacheOverflow}},
+    .analogInput =
+        {
+            .channels = 16,
+            .pairs = true,
+            .ranges = kRanges,
+            .settings = {0x78, 0x88},
+            .channelCount = 0x98,
+            .sampleBits = 16,
+            .sampleShift = 16,
+            .latest = {.offset = 0x1000},
+            .clocked =
+                {
+                    .layout = {.size = 144,
+                               .start = 0x04,
+                               .count = 0x08,
+                               .clockSource = 0x1C,
+                               .rate = 0x20,
+                               .sectionLength = 0x30,
+                               .sectionCount = 0x34,
+                               .cycles = 0x38,
+                               .ringLength = 0x3C},
+                    .parameters = 0xB4,
+                    .scanRate = scanRate,
+                    .state = 0x148,
+                    .ringLength = 0x150,
+                    .overrun = 0x170,
+                    .writePosition = 0x164,
+                    .readPosition = 0x168,
+                    .wrapped = 0x16C,
+                    .startTime = 0x17C,
+                },
+        },
 };
 
 } // namespace sim
