@@ -69,8 +69,8 @@ struct Family {
 };
 
 // Every family, and the one that a product belongs to; null when none does.
-std::span<const Family* const> families();
-const Family* familyOf(uint32_t productId);
+ZEL_EXPORT std::span<const Family* const> families();
+ZEL_EXPORT const Family* familyOf(uint32_t productId);
 
 } // namespace sim
 

@@ -10,9 +10,10 @@ constexpr int32_t kPresent = 0;
 constexpr int32_t kRemoved = 1;
 
 // The only device of a plug-in, or the one that the configuration database names.
-ErrorCode findDevice(std::span<const DeviceSpec> devices, int32_t deviceNumber, const DeviceSpec*& found)
+ErrorCode findDevice(std::initializer_list<DeviceSpec> devices, int32_t deviceNumber,
+                     const DeviceSpec*& found)
 {
-    found = &devices.front();
+    found = devices.begin();
     if (devices.size() == 1) {
         return Success;
     }
@@ -31,8 +32,8 @@ ErrorCode findDevice(std::span<const DeviceSpec> devices, int32_t deviceNumber, 
 
 } // namespace
 
-ErrorCode DeviceModule::create(std::span<const DeviceSpec> devices, int32_t deviceNumber, AccessMode mode,
-                               DaqDevModule** device)
+ErrorCode DeviceModule::create(std::initializer_list<DeviceSpec> devices, int32_t deviceNumber,
+                               AccessMode mode, DaqDevModule** device)
 {
     if (!device) {
         return ErrorBufferIsNull;
@@ -71,7 +72,7 @@ DeviceModule::~DeviceModule()
 
 ErrorCode DeviceModule::open(int32_t deviceNumber, AccessMode mode)
 {
-    if (ErrorCode result = m_kernel.open(deviceNumber, mode, m_spec.block.size)) {
+    if (ErrorCode result = m_kernel.open(deviceNumber, mode, m_spec.blockSize)) {
         return result;
     }
     if (!m_spec.serves(m_kernel.productId())) {

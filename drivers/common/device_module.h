@@ -10,7 +10,7 @@
 class DeviceModule final : public DaqDevModule {
 public:
     // What a plug-in's factory does: opens the device as the one of `devices` that knows its product.
-    static ErrorCode create(std::span<const DeviceSpec> devices, int32_t deviceNumber, AccessMode mode,
+    static ErrorCode create(std::initializer_list<DeviceSpec> devices, int32_t deviceNumber, AccessMode mode,
                             DaqDevModule** device);
 
     explicit DeviceModule(const DeviceSpec& spec);

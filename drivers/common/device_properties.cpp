@@ -60,17 +60,17 @@ ErrorCode DeviceModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, 
 
 ErrorCode DeviceModule::readProperty(const PropertyAccess& access)
 {
-    const BlockSpec& block = m_spec.block;
     switch (access.id) {
     case CFG_Description:
         return DeviceGetDescription(m_kernel.number(), &access.size, static_cast<wchar_t*>(access.buffer));
     case CFG_DeviceProductID:
         return access.answer(m_kernel.productId());
     case CFG_DeviceBoardID:
-        return access.answer(m_kernel.read<uint32_t>(block.boardId));
+        return access.answer(m_kernel.read<uint32_t>(m_spec.head.boardId));
     case CFG_DeviceBoardVersion: {
-        const uint32_t version = m_kernel.read<uint32_t>(block.boardVersion);
-        return answerText(access, boardVersionText(block.versionOfBytes ? version & 0xFFFFFF : version));
+        const uint32_t version = m_kernel.read<uint32_t>(m_spec.head.boardVersion);
+        return answerText(access,
+                          boardVersionText(m_spec.head.versionOfBytes ? version & 0xFFFFFF : version));
     }
     case CFG_DeviceDriverVersion:
         return answerText(access,
@@ -81,12 +81,13 @@ ErrorCode DeviceModule::readProperty(const PropertyAccess& access)
         return answerText(access, toWide(askForText<256>(m_kernel, IOCTL_DEV_GET_LOCATION, "")));
     case CFG_DeviceBaseAddresses:
         if (isCard()) {
-            return access.answer(m_kernel.block() + block.baseAddresses, block.baseAddressesSize);
+            return access.answer(m_kernel.block() + m_spec.head.baseAddresses.offset,
+                                 m_spec.head.baseAddresses.size);
         }
         break;
     case CFG_DeviceInterrupts:
         if (isCard()) {
-            return access.answer(m_kernel.read<uint32_t>(block.interrupt));
+            return access.answer(m_kernel.read<uint32_t>(m_spec.head.interrupt));
         }
         break;
     case CFG_DeviceLocateEnabled:

@@ -4,8 +4,8 @@
 #define DEVICE_SPEC_H
 
 #include <algorithm>
+#include <initializer_list>
 #include <memory>
-#include <span>
 #include <type_traits>
 
 #include "drivers/common/module_part.h"
@@ -38,47 +38,46 @@ PartSpec::Made makePart(DeviceModule& device)
 template <class Part, const auto&... specs>
 constexpr PartSpec part = {makePart<Part, specs...>};
 
-// Where the kernel driver keeps what the device object reports. All blocks begin with their size and the
-// product id. Base addresses and interrupt are those of a card; 0 where a device has none.
-struct BlockSpec {
-    uint32_t size;
-    uint32_t boardId;
-    uint32_t boardVersion;
-    uint32_t interrupt = 0;
-    uint32_t baseAddresses = 0;
-    uint32_t baseAddressesSize = 0;
-    bool versionOfBytes = false; // three bytes make the board version, not a word of 16, 8 and 8 bits
-};
-
-// Parts of the block that only the plug-in writes, so that it must carry them over when a USB module was
-// unplugged.
 struct BlockRange {
     uint32_t offset;
     uint32_t size;
 };
 
+// Where the kernel driver keeps what the device object tells of the hardware. Every block begins with its
+// size and the product id. Interrupt and base addresses are those of a card.
+struct BlockHead {
+    uint32_t boardId;
+    uint32_t boardVersion;
+    bool versionOfBytes = false; // the board version is three bytes, not a word of 16, 8 and 8 bits
+    uint32_t interrupt = 0;
+    BlockRange baseAddresses = {0, 0};
+};
+
+// A kind of device. What has a default is left out where a device does not have it.
 struct DeviceSpec {
     const char* version; // of the plug-in, as "4, 0, 8, 0"
-    std::span<const uint32_t> products;
-    BlockSpec block;
-    std::span<const PartSpec> modules = {};
+    std::initializer_list<uint32_t> products;
+    uint32_t blockSize; // of the memory shared with the kernel driver
+    BlockHead head;
 
-    // Cards
-    uint32_t registerPages = 0; // 0: a USB module, which can be unplugged while it is open
-    uint32_t registerBaseAt =
-        0; // word of the block whose lowest bits tell where in their page registers start
+    // A card
+    uint32_t registerPages = 0;  // without any it is a USB module, which can be unplugged while it is open
+    uint32_t registerBaseAt = 0; // in the block: an address whose low bits tell where in its page they start
     TimeBaseSpec timeBase = {};
     PrivateRegionSpec privateRegion = {};
 
-    // USB modules
+    // A USB module
     bool boardIdWritable = false;
     bool locatable = false; // it can blink to be found
-    std::span<const BlockRange> ownSettings = {};
+    // What only the plug-in writes into the block, and so must carry over when the module was unplugged.
+    std::initializer_list<BlockRange> ownSettings = {};
+
+    std::initializer_list<PartSpec> modules = {};
 
     bool serves(uint32_t productId) const { return std::ranges::find(products, productId) != products.end(); }
 };
 
-// Each plug-in defines this: its devices.
-extern const std::span<const DeviceSpec> driverDevices;
+// Each plug-in defines this: the devices that it serves.
+extern const std::initializer_list<DeviceSpec> driverDevices;
 
 #endif

@@ -15,6 +15,23 @@ struct PrivateRegionSpec {
     bool acknowledged = true; // the card says whether it stored the data
 };
 
+// What most cards have.
+constexpr PrivateRegionSpec kPrivateRegion = {.capacity = 128, .address = 0x7FF000};
+
+// What digital cards have: it takes data but never gives them back.
+constexpr PrivateRegionSpec writeOnlyRegion(uint32_t address, bool acknowledged = false)
+{
+    return {
+        .capacity = 252,
+        .address = address,
+        .dataAt = 32,
+        .pause = 100,
+        .pauses = 1,
+        .readable = false,
+        .acknowledged = acknowledged,
+    };
+}
+
 class PrivateRegion {
 public:
     PrivateRegion(const PrivateRegionSpec& spec, const DaqKernStub& kernel, Mailbox& mailbox)

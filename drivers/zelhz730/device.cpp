@@ -1,0 +1,12 @@
+// HZ-730: digital I/O card with triggered pulse outputs.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 0, 1, 0",
+        .products = {0x857},
+        .blockSize = 488,
+        .head = {.boardId = 0x0C, .boardVersion = 0x18, .interrupt = 0x20, .baseAddresses = {0x24, 32}},
+        .registerPages = 1,
+    },
+};

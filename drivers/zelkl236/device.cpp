@@ -1,0 +1,13 @@
+// KL-236: multifunction PCI card.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 2, 0, 0",
+        .products = {0x861},
+        .blockSize = 50940,
+        .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
+        .registerPages = 1,
+        .privateRegion = kPrivateRegion,
+    },
+};

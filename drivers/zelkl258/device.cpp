@@ -1,0 +1,13 @@
+// KL-258-BE: PCI card with analog output, digital I/O and a counter.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 2, 0, 1",
+        .products = {0x863},
+        .blockSize = 25660,
+        .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
+        .registerPages = 1,
+        .privateRegion = kPrivateRegion,
+    },
+};

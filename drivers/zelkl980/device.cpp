@@ -1,0 +1,14 @@
+// KL-980U-BE: analog-input PCI card.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 2, 0, 0",
+        .products = {0x862},
+        .blockSize = 25048,
+        .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
+        .registerPages = 1,
+        .timeBase = {.hostTime = 0x54},
+        .privateRegion = kPrivateRegion,
+    },
+};

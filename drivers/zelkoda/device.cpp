@@ -1,0 +1,104 @@
+// The modular USB line: modules in a chassis, each with a block of its own.
+#include "drivers/common/device_spec.h"
+#include "drivers/common/watchdog.h"
+#include "drivers/zelkoda/routing.h"
+#include "drivers/zelkoda/signal_filter.h"
+
+namespace {
+
+constexpr char kVersion[] = "4, 0, 7, 0";
+constexpr BlockHead kHead = {.boardId = 0x10, .boardVersion = 0x14, .versionOfBytes = true};
+
+constexpr RoutingSpec kRouting = {.timeBase = 10, .sharesConvertClock = true};
+constexpr RoutingSpec kOlderRouting = {.timeBase = 788, .sharesConvertClock = false};
+
+// By the number of digital ports
+constexpr WatchdogSpec kWatchdog2 = {.settings = 0x30, .width = 2};
+constexpr WatchdogSpec kWatchdog6 = {.settings = 0x30, .width = 6};
+
+} // namespace
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    // KODA-161
+    {
+        .version = kVersion,
+        .products = {0x848},
+        .blockSize = 29420,
+        .head = kHead,
+        .ownSettings =
+            {
+                {0x38, 2}, // digital inputs read inverted
+                {0x120, 2},
+            },
+        .modules = {part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog2>},
+    },
+    // KODA-173
+    {
+        .version = kVersion,
+        .products = {0x855},
+        .blockSize = 30260,
+        .head = kHead,
+        .ownSettings =
+            {
+                {0x46, 6}, // digital inputs read inverted
+                {0x3D4, 6},
+            },
+        .modules = {part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog6>},
+    },
+    // KODA-185
+    {
+        .version = kVersion,
+        .products = {0x849},
+        .blockSize = 252,
+        .head = kHead,
+        .modules = {part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog2>},
+    },
+    // KODA-214
+    {
+        .version = kVersion,
+        .products = {0x84E},
+        .blockSize = 29092,
+        .head = kHead,
+        .modules = {part<Routing, kOlderRouting>, part<SignalFilter>},
+    },
+    // KODA-226
+    {
+        .version = kVersion,
+        .products = {0x84F},
+        .blockSize = 29196,
+        .head = kHead,
+        .modules = {part<Routing, kRouting>, part<SignalFilter>},
+    },
+    // KODA-238
+    {
+        .version = kVersion,
+        .products = {0x84A},
+        .blockSize = 28972,
+        .head = kHead,
+        .modules = {part<Routing, kRouting>, part<SignalFilter>},
+    },
+    // KODA-249
+    {
+        .version = kVersion,
+        .products = {0x84B},
+        .blockSize = 272,
+        .head = kHead,
+        .modules = {part<Routing, kRouting>, part<SignalFilter>},
+    },
+    // KODA-253
+    {
+        .version = kVersion,
+        .products = {0x84D},
+        .blockSize = 28980,
+        .head = kHead,
+        .modules = {part<Routing, kRouting>, part<SignalFilter>},
+    },
+    // KODA-268
+    {
+        .version = kVersion,
+        .products = {0x86D},
+        .blockSize = 29084,
+        .head = kHead,
+        .modules = {part<Routing, kRouting>, part<SignalFilter>},
+    },
+};

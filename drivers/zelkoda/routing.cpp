@@ -1,0 +1,149 @@
+#include "drivers/zelkoda/routing.h"
+
+#include <algorithm>
+
+#include "linux/ioctls.h"
+
+namespace {
+
+constexpr uint32_t kSlotAt = 0x1C; // in the block: the module's slot in the chassis
+
+// Signals by the numbers that programs use
+constexpr SignalDrop kChassisClock = 734;
+constexpr SignalDrop kConvertClock = 736;
+constexpr SignalDrop kStart = 740;
+constexpr SignalDrop kFirstConvertLine = 741;
+constexpr SignalDrop kFirstStartLine = 757;
+constexpr SignalDrop kFirstSlot = 805;
+
+constexpr uint32_t kSlotsWithClock = 4;
+
+// The lines of the chassis that they stand for; all others have line 0.
+struct LineRange {
+    SignalDrop first;
+    SignalDrop last;
+    uint32_t line; // of the first
+};
+
+constexpr LineRange kLines[] = {
+    {734, 734, 1},  {735, 735, 95}, {736, 736, 16}, {740, 740, 48}, {741, 756, 16}, {757, 772, 48},
+    {773, 788, 32}, {789, 804, 80}, {805, 820, 64}, {822, 829, 8},  {830, 833, 1},
+};
+
+uint32_t chassisLine(SignalDrop signal)
+{
+    for (const LineRange& range : kLines) {
+        if (signal >= range.first && signal <= range.last) {
+            return range.line + uint32_t(signal - range.first);
+        }
+    }
+    return 0;
+}
+
+} // namespace
+
+Routing::Routing(DeviceModule& device, const RoutingSpec& spec)
+    : ModulePart(device)
+    , m_spec(spec)
+{
+    const SignalDrop slot = m_kernel.read<SignalDrop>(kSlotAt);
+    const SignalDrop sources[] = {
+        823,
+        822,
+        kFirstSlot + slot,
+        kFirstSlot + slot,
+        kFirstStartLine + slot,
+        kFirstConvertLine + slot,
+        m_spec.timeBase,
+    };
+    std::ranges::copy(sources, m_sources);
+}
+
+uint32_t Routing::baseClock() const
+{
+    return m_sources[6] == kChassisClock ? 16'384'000 : 50'000'000;
+}
+
+ErrorCode Routing::accessDeviceProperty(const PropertyAccess& access)
+{
+    if (access.id == CFG_DeviceRtProgrammableSignalDirections) {
+        if (access.reads()) {
+            return access.answer(m_directions);
+        }
+        if (ErrorCode result = access.take(m_directions)) {
+            return result;
+        }
+        m_directionsSet = true;
+        return setDirections(m_directions);
+    }
+    const uint32_t endpoint = uint32_t(access.id - CFG_DeviceRtEndpoint0Source);
+    if (endpoint >= kEndpoints) {
+        return ErrorPropNotSpted;
+    }
+    if (access.reads()) {
+        return access.answer(m_sources[endpoint]);
+    }
+    SignalDrop source;
+    const ErrorCode result = access.take(source);
+    return result ? result : setSource(endpoint, source);
+}
+
+ErrorCode Routing::setSource(uint32_t endpoint, SignalDrop source)
+{
+    if (ErrorCode result = checkSource(endpoint, source)) {
+        return result;
+    }
+    m_sources[endpoint] = source;
+    const uint32_t line = lineOf(endpoint, source);
+    m_lines[endpoint] = line;
+    return connect(endpoint, line);
+}
+
+// The configuration database lists the sources of each endpoint.
+ErrorCode Routing::checkSource(uint32_t endpoint, SignalDrop source) const
+{
+    SignalDrop sources[64];
+    uint32_t size = sizeof sources;
+    if (ErrorCode result = PropReadValueDB(m_kernel.productId(), DaqDevice,
+                                           CFG_FeatureDeviceRtEndpoint0Sources + endpoint, &size, sources)) {
+        return result;
+    }
+    const SignalDrop* const end = sources + size / sizeof source;
+    return std::find<const SignalDrop*>(sources, end, source) != end ? Success : ErrorPropValueNotSpted;
+}
+
+// Endpoints 0 and 1 lead out of the module. Its convert clock and its start have a line for each slot there.
+uint32_t Routing::lineOf(uint32_t endpoint, SignalDrop source) const
+{
+    const bool clockOnLine =
+        m_spec.sharesConvertClock && uint32_t(m_sources[5] - kFirstConvertLine) < kSlotsWithClock;
+    const bool ownSignal = source == kStart || (source == kConvertClock && clockOnLine);
+    const uint32_t slot = endpoint <= 1 && ownSignal ? uint32_t(m_sources[4] - kFirstStartLine) : 0;
+    return chassisLine(source) + slot;
+}
+
+ErrorCode Routing::connect(uint32_t endpoint, uint32_t line) const
+{
+    const uint32_t block[] = {endpoint, line};
+    return m_kernel.request(IOCTL_DEV_SET_REP_CFG, block) ? Success : ErrorDeviceIoTimeOut;
+}
+
+ErrorCode Routing::setDirections(const Directions& directions) const
+{
+    return m_kernel.request(IOCTL_DEV_SET_PFP_DIR, &directions) ? Success : ErrorDeviceIoTimeOut;
+}
+
+void Routing::restore()
+{
+    if (!m_kernel.writable()) {
+        return;
+    }
+    for (uint32_t endpoint = 0; endpoint < kEndpoints; endpoint++) {
+        if (m_lines[endpoint]) {
+            connect(endpoint, *m_lines[endpoint]);
+        }
+    }
+    if (m_directionsSet) {
+        setDirections(m_directions);
+    }
+}

@@ -1,0 +1,40 @@
+// Digital I/O cards of revision B, some with counters.
+#include "drivers/common/device_spec.h"
+
+namespace {
+
+constexpr char kVersion[] = "4, 2, 2, 0";
+constexpr BlockHead kHead = {
+    .boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}};
+
+} // namespace
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    // KX-492-BE
+    {
+        .version = kVersion,
+        .products = {0x86A},
+        .blockSize = 712,
+        .head = kHead,
+        .registerPages = 1,
+        .privateRegion = kPrivateRegion,
+    },
+    // KX-459-B
+    {
+        .version = kVersion,
+        .products = {0x86C},
+        .blockSize = 2364,
+        .head = kHead,
+        .registerPages = 1,
+        .privateRegion = kPrivateRegion,
+    },
+    // KX-438-B
+    {
+        .version = kVersion,
+        .products = {0x86B},
+        .blockSize = 1688,
+        .head = kHead,
+        .registerPages = 1,
+        .privateRegion = kPrivateRegion,
+    },
+};

@@ -1,0 +1,18 @@
+// KX-606-A: analog-input cards.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 0, 2, 0",
+        .products =
+            {
+                0x866, // KX-606-A
+                0x867, // KX-606L-A
+            },
+        .blockSize = 37344,
+        .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
+        .registerPages = 1,
+        .timeBase = {.hostTime = 0x54, .origin = 0x4C, .counter = 0xC0, .frequency = 100e6},
+        .privateRegion = {.capacity = 128, .address = 0x7FF000, .pauses = 5000},
+    },
+};

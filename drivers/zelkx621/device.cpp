@@ -1,0 +1,17 @@
+// KX-621: analog-input cards with a channel's own converter each.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 0, 8, 0",
+        .products =
+            {
+                0x818, // KX-621
+                0x81C, // KX-621L
+            },
+        .blockSize = 20912,
+        .head = {.boardId = 0x10, .boardVersion = 0x1C, .interrupt = 0x28, .baseAddresses = {0x2C, 32}},
+        .registerPages = 1,
+        .timeBase = {.hostTime = 0x64, .origin = 0x5C, .counter = 0x1E8, .frequency = 25e6},
+    },
+};

@@ -1,0 +1,13 @@
+// KX-634: analog-input card for sound and vibration.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 0, 3, 0",
+        .products = {0x83D},
+        .blockSize = 21128,
+        .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x20, .baseAddresses = {0x24, 24}},
+        .registerPages = 1,
+        .timeBase = {.hostTime = 0x50, .origin = 0x48, .counter = 0xD0, .frequency = 100e6},
+    },
+};

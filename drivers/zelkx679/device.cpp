@@ -1,0 +1,18 @@
+// KX-679 and QD-679: multifunction cards of the first generation.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 0, 8, 0",
+        .products =
+            {
+                0x812, // KX-679
+                0x814, // KX-679H
+                0x822, // QD-679
+                0x845, // QD-679
+            },
+        .blockSize = 1076,
+        .head = {.boardId = 0x14, .boardVersion = 0x20, .interrupt = 0x2C, .baseAddresses = {0x30, 32}},
+        .registerPages = 2,
+    },
+};

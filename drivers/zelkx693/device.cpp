@@ -1,0 +1,16 @@
+// KX-693: analog-output cards.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 0, 4, 0",
+        .products =
+            {
+                0x83E, // KX-693
+                0x842, // KX-693L
+            },
+        .blockSize = 244,
+        .head = {.boardId = 0x10, .boardVersion = 0x1C, .interrupt = 0x28, .baseAddresses = {0x2C, 24}},
+        .registerPages = 1,
+    },
+};

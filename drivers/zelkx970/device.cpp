@@ -1,0 +1,20 @@
+// KX-970: digitizer cards.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 0, 6, 0",
+        .products =
+            {
+                0x815, // KX-970
+                0x81E, // KX-970
+                0x82A, // KX-970 with a counter
+            },
+        .blockSize = 2884392,
+        .head = {.boardId = 0x0C, .boardVersion = 0x18, .interrupt = 0x28, .baseAddresses = {0xE0, 24}},
+        .registerPages = 1,
+        .registerBaseAt = 0xE8,
+        .timeBase = {.hostTime = 0x10C, .origin = 0x104, .counter = 0x258, .frequencyAt = 0x154},
+        .privateRegion = {.capacity = 124}, // takes nothing
+    },
+};

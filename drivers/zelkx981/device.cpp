@@ -1,0 +1,18 @@
+// KX-981: digital I/O and counter cards.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 0, 1, 0",
+        .products =
+            {
+                0x813, // KX-981
+                0x837, // KX-981
+                0x838, // KX-981
+            },
+        .blockSize = 484,
+        .head = {.boardId = 0x14, .boardVersion = 0x20, .interrupt = 0x2C, .baseAddresses = {0x30, 32}},
+        .registerPages = 1,
+        .privateRegion = writeOnlyRegion(0x1000, true),
+    },
+};

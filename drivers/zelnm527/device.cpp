@@ -1,0 +1,17 @@
+// NM-527: analog-input cards with digital I/O.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 0, 2, 2",
+        .products =
+            {
+                0x851, // NM-527
+                0x858, // NM-527L
+            },
+        .blockSize = 45852,
+        .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x20, .baseAddresses = {0x24, 24}},
+        .registerPages = 1,
+        .timeBase = {.hostTime = 0x50, .origin = 0x48, .counter = 0xD0, .frequency = 100e6},
+    },
+};

@@ -1,0 +1,21 @@
+// RV-302 and RV-318: USB multifunction modules.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 2, 0, 0",
+        .products =
+            {
+                0x854, // RV-302
+                0x852, // RV-318
+            },
+        .blockSize = 24956,
+        .head = {.boardId = 0x0C, .boardVersion = 0x10, .versionOfBytes = true},
+        .boardIdWritable = true,
+        .ownSettings =
+            {
+                {0x60B0, 1}, // digital inputs read inverted
+                {0x611C, 1},
+            },
+    },
+};

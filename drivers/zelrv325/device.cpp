@@ -1,0 +1,18 @@
+// RV-325: USB digital I/O module with counters.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 2, 1, 0",
+        .products = {0x85A},
+        .blockSize = 128,
+        .head = {.boardId = 0x0C, .boardVersion = 0x10, .versionOfBytes = true},
+        .boardIdWritable = true,
+        .locatable = true,
+        .ownSettings =
+            {
+                {0x1C, 2}, // digital inputs read inverted
+                {0x3C, 2},
+            },
+    },
+};

@@ -1,0 +1,22 @@
+// RV-339: USB digital I/O modules with counters.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 2, 3, 0",
+        .products =
+            {
+                0x864, // RV-339-BE
+                0x865, // RV-339L-BE
+            },
+        .blockSize = 200,
+        .head = {.boardId = 0x0C, .boardVersion = 0x10, .versionOfBytes = true},
+        .boardIdWritable = true,
+        .locatable = true,
+        .ownSettings =
+            {
+                {0x22, 6}, // digital inputs read inverted
+                {0x5C, 6},
+            },
+    },
+};

@@ -1,0 +1,23 @@
+// RV-862: USB multifunction module for sound and vibration.
+#include "drivers/common/device_spec.h"
+#include "drivers/common/watchdog.h"
+
+namespace {
+
+constexpr WatchdogSpec kWatchdog = {.settings = 0x28, .width = 3};
+
+} // namespace
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 0, 8, 0",
+        .products = {0x836},
+        .blockSize = 29372,
+        .head = {.boardId = 0x0C, .boardVersion = 0x10, .versionOfBytes = true},
+        .ownSettings =
+            {
+                {0x71B5, 1}, // digital inputs read inverted
+            },
+        .modules = {part<Watchdog, kWatchdog>},
+    },
+};

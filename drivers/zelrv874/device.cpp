@@ -1,0 +1,15 @@
+// RV-874: USB analog-input module.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 0, 5, 0",
+        .products = {0x835},
+        .blockSize = 272,
+        .head = {.boardId = 0x10, .boardVersion = 0x18},
+        .ownSettings =
+            {
+                {0x48, 28}, // clock and channels of the automatic conversion
+            },
+    },
+};

@@ -1,0 +1,11 @@
+// RV-896: USB analog-output module.
+#include "drivers/common/device_spec.h"
+
+const std::initializer_list<DeviceSpec> driverDevices = {
+    {
+        .version = "4, 0, 6, 0",
+        .products = {0x83B},
+        .blockSize = 156,
+        .head = {.boardId = 0x0C, .boardVersion = 0x10},
+    },
+};
