@@ -1,0 +1,234 @@
+// Events reach their callbacks in order, and a callback that was removed never runs again.
+#include "cscl/base/event_monitor.h"
+
+#include <atomic>
+#include <condition_variable>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include <gmock/gmock.h>
+
+#include "sim/kernel.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr int32_t kDevice = 7;
+
+struct Event {
+    const HANDLE handle = CreateEvent(nullptr, false, false, nullptr);
+
+    Event() = default;
+    Event(const Event&) = delete;
+    ~Event() { CloseHandle(handle); }
+};
+
+// What callbacks have reported, for a test that waits for it.
+class Log {
+public:
+    void add(int entry)
+    {
+        std::lock_guard lock(m_mutex);
+        m_entries.push_back(entry);
+        m_added.notify_all();
+    }
+
+    // Everything since the last call, as soon as it is `count` entries.
+    std::vector<int> take(size_t count)
+    {
+        std::unique_lock lock(m_mutex);
+        m_added.wait_for(lock, 10s, [&] { return m_entries.size() >= count; });
+        return std::exchange(m_entries, {});
+    }
+
+private:
+    std::mutex m_mutex;
+    std::condition_variable m_added;
+    std::vector<int> m_entries;
+};
+
+struct Listener {
+    std::function<void(EventId)> react;
+
+    bool listen(const Event& event, EventId id)
+    {
+        return KernEventMonitor::Register(kDevice, event.handle, id, call, this);
+    }
+    void stop(EventId id) { KernEventMonitor::Unregister(kDevice, id, call, this); }
+
+    static void call(EventId id, void* self) { static_cast<Listener*>(self)->react(id); }
+};
+
+class KernelEvents : public testing::Test {
+protected:
+    sim::Kernel kernel;
+    Log log;
+};
+
+TEST_F(KernelEvents, RunCallbacksInOrderWithTheFirstIdentifier)
+{
+    Event event;
+    Listener first{[&](EventId id) { log.add(id); }};
+    Listener second{[&](EventId id) { log.add(100 + id); }};
+    EXPECT_TRUE(first.listen(event, EvtBufferedAiOverrun));
+    EXPECT_FALSE(second.listen(event, EvtBufferedAiStopped));
+    EXPECT_FALSE(first.listen(event, EvtBufferedAiOverrun));
+
+    SetEvent(event.handle);
+    EXPECT_THAT(log.take(2), ElementsAre(EvtBufferedAiOverrun, 100 + EvtBufferedAiOverrun));
+
+    KernEventMonitor::Unregister(kDevice, EvtBufferedAiOverrun, Listener::call, nullptr); // any: the first
+    SetEvent(event.handle);
+    EXPECT_THAT(log.take(1), ElementsAre(100 + EvtBufferedAiOverrun));
+
+    second.stop(EvtBufferedAiOverrun);
+    EXPECT_TRUE(first.listen(event, EvtBufferedAiStopped));
+    SetEvent(event.handle);
+    EXPECT_THAT(log.take(1), ElementsAre(EvtBufferedAiStopped));
+    first.stop(EvtBufferedAiStopped);
+}
+
+TEST_F(KernelEvents, ServeAllHandlesOfADeviceNumber)
+{
+    constexpr int kMost = 189;
+    Listener listener{[&](EventId id) { log.add(id); }};
+    std::vector<Event> events(kMost + 1);
+    for (int i = 0; i < kMost; i++) {
+        ASSERT_TRUE(listener.listen(events[i], EventId(i)));
+    }
+    EXPECT_FALSE(listener.listen(events[kMost], EventId(kMost)));
+    for (int i = 0; i < kMost; i++) {
+        SetEvent(events[i].handle);
+        ASSERT_THAT(log.take(1), ElementsAre(i));
+    }
+
+    listener.stop(EventId(100));
+    EXPECT_TRUE(listener.listen(events[kMost], EventId(kMost)));
+    SetEvent(events[100].handle);
+    SetEvent(events[kMost].handle);
+    EXPECT_THAT(log.take(1), ElementsAre(kMost));
+    for (int i = 0; i <= kMost; i++) {
+        listener.stop(EventId(i));
+    }
+}
+
+TEST_F(KernelEvents, LetACallbackRemoveAndAddItself)
+{
+    Event event;
+    Event other;
+    Listener once{[&](EventId id) {
+        once.stop(id);
+        log.add(1);
+    }};
+    Listener again{[&](EventId id) {
+        again.stop(id);
+        again.listen(event, id);
+        log.add(2);
+    }};
+    once.listen(event, EvtDeviceRemoved);
+    again.listen(event, EvtDeviceRemoved);
+    SetEvent(event.handle);
+    EXPECT_THAT(log.take(2), ElementsAre(1, 2));
+    SetEvent(event.handle);
+    EXPECT_THAT(log.take(1), ElementsAre(2));
+    again.stop(EvtDeviceRemoved);
+}
+
+TEST_F(KernelEvents, WaitForARunningCallEvenWhenItHasRemovedItself)
+{
+    Event event;
+    std::atomic<bool> finished = false;
+    Listener listener{[&](EventId id) {
+        listener.stop(id);
+        log.add(1);
+        std::this_thread::sleep_for(50ms);
+        finished = true;
+    }};
+    listener.listen(event, EvtDeviceRemoved);
+    SetEvent(event.handle);
+    log.take(1);
+    listener.stop(EvtDeviceRemoved);
+    EXPECT_TRUE(finished);
+}
+
+// Several controls come and go while their device signals all the time. What a late callback would touch is
+// gone, which the sanitizers see.
+TEST_F(KernelEvents, NeverReachARemovedCallback)
+{
+    constexpr int kControls = 4;
+    constexpr int kLives = 100;
+    std::vector<Event> events(kControls);
+    std::atomic<bool> done = false;
+    std::thread device([&] {
+        while (!done) {
+            for (const Event& event : events) {
+                SetEvent(event.handle);
+            }
+            std::this_thread::yield();
+        }
+    });
+    std::vector<std::thread> controls;
+    for (int i = 0; i < kControls; i++) {
+        controls.emplace_back([&, i] {
+            for (int life = 0; life < kLives; life++) {
+                Event own;
+                auto calls = std::make_unique<std::atomic<int>>(0);
+                auto control = std::make_unique<Listener>([&](EventId) { ++*calls; });
+                control->listen(own, EventId(i));
+                control->listen(events[i], EventId(100 + i));
+                while (*calls == 0) {
+                    std::this_thread::yield();
+                }
+                control->stop(EventId(100 + i));
+                control->stop(EventId(i));
+            }
+        });
+    }
+    for (std::thread& control : controls) {
+        control.join();
+    }
+    done = true;
+    device.join();
+}
+
+void handle(void* sender, void* eventArgs, void* user)
+{
+    static_cast<Log*>(sender)->add(*static_cast<int*>(eventArgs) + *static_cast<int*>(user));
+}
+
+TEST(UserEvents, RunHandlersInOrderUntilRemoved)
+{
+    Log log;
+    int argument = 10;
+    int users[] = {0, 1, 2};
+    const auto fire = [&] {
+        UserEventManager::Fire(&log, EvtDeviceRemoved, &argument);
+        return log.take(0);
+    };
+    EXPECT_FALSE(UserEventManager::IsExist(&log, EvtDeviceRemoved));
+    for (int& user : users) {
+        UserEventManager::Add(&log, EvtDeviceRemoved, handle, &user);
+    }
+    UserEventManager::Add(&log, EvtDeviceRemoved, handle, &users[1]); // there already
+    UserEventManager::Add(&log, EvtDeviceRemoved, handle, nullptr);   // any will do
+    UserEventManager::Fire(&log, EvtDeviceReconnected, &argument);
+    EXPECT_THAT(fire(), ElementsAre(10, 11, 12));
+
+    UserEventManager::Remove(&log, EvtDeviceRemoved, handle, &users[1]);
+    UserEventManager::Remove(&log, EvtDeviceRemoved, handle, nullptr);
+    EXPECT_THAT(fire(), ElementsAre(12));
+    UserEventManager::Add(&log, EvtDeviceRemoved, handle, &users[1]); // runs last now
+    EXPECT_THAT(fire(), ElementsAre(12, 11));
+
+    UserEventManager::Remove(&log, EvtDeviceRemoved);
+    EXPECT_FALSE(UserEventManager::IsExist(&log, EvtDeviceRemoved));
+    EXPECT_THAT(fire(), IsEmpty());
+}
+
+} // namespace
