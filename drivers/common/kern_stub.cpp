@@ -63,7 +63,7 @@ bool DaqKernStub::request(uint32_t number, const void* block) const
     return zelPlatform.ioctl(m_descriptor, number, uintptr_t(block)) == 0;
 }
 
-bool DaqKernStub::requestValue(uint32_t number, uint32_t value) const
+bool DaqKernStub::requestValue(uint32_t number, uintptr_t value) const
 {
     return zelPlatform.ioctl(m_descriptor, number, value) == 0;
 }

@@ -55,7 +55,7 @@ public:
     // A request with the address of its argument block, in which some requests also answer, or with a
     // value in its place. True when the kernel driver did what was asked.
     bool request(uint32_t number, const void* block) const;
-    bool requestValue(uint32_t number, uint32_t value) const;
+    bool requestValue(uint32_t number, uintptr_t value) const;
 
     // The event object of one of the device's events, made when first asked for; null when that fails.
     HANDLE eventHandle(EventId id);

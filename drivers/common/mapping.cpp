@@ -9,8 +9,19 @@ bool Mapping::map(const DaqKernStub& kernel, uint64_t offset, size_t size)
 {
     unmap();
     const int protection = kernel.writable() ? PROT_READ | PROT_WRITE : PROT_READ;
-    void* const data =
-        zelPlatform.mmap(nullptr, size, protection, MAP_SHARED, kernel.descriptor(), off_t(offset));
+    return keep(zelPlatform.mmap(nullptr, size, protection, MAP_SHARED, kernel.descriptor(), off_t(offset)),
+                size);
+}
+
+bool Mapping::allocate(size_t size)
+{
+    unmap();
+    return keep(zelPlatform.mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0),
+                size);
+}
+
+bool Mapping::keep(void* data, size_t size)
+{
     if (data == MAP_FAILED) {
         return false;
     }

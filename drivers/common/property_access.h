@@ -4,9 +4,8 @@
 
 #include <string.h>
 
-#include <algorithm>
-
 #include "user/daq_module.h"
+#include "user/prop_copy.h"
 
 struct PropertyAccess {
     PropertyId id;
@@ -22,19 +21,14 @@ struct PropertyAccess {
     template <class Element>
     ErrorCode answer(const Element* values, uint32_t count) const
     {
-        const uint32_t capacity = size;
-        size = count * uint32_t(sizeof(Element));
-        if (!buffer) {
-            return Success;
-        }
-        memcpy(buffer, values, std::min(capacity, size) / sizeof(Element) * sizeof(Element));
-        return capacity < size ? ErrorBufferTooSmall : Success;
+        size -= size % uint32_t(sizeof(Element));
+        return DefCopyPtr(values, count * uint32_t(sizeof(Element)), buffer, size);
     }
 
     template <class Value>
     ErrorCode answer(const Value& value) const
     {
-        return answer(reinterpret_cast<const uint8_t*>(&value), sizeof value);
+        return DefCopyT(value, buffer, size);
     }
 
     // Takes what a program writes.

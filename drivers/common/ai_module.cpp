@@ -1,0 +1,407 @@
+#include "drivers/common/ai_module.h"
+
+#include <algorithm>
+
+#include "linux/ioctls.h"
+
+namespace {
+
+// The settings of a channel in the order of a request.
+enum Setting : uint32_t { Connection, Gain, Coupling, Impedance, Bandwidth, Iepe, SettingCount };
+
+constexpr ChannelSetting AiSpec::*kSettings[SettingCount] = {
+    &AiSpec::connection, &AiSpec::gain,      &AiSpec::coupling,
+    &AiSpec::impedance,  &AiSpec::bandwidth, &AiSpec::iepe,
+};
+
+// Turns the line of a range into the two pieces of `MapShape::LineOrCurrent`. A current range measures
+// +-10 V at 2 mA per volt, and never less than its low end.
+void addSecondPiece(const VRG_INFO& range, SCALE_TABLE* table)
+{
+    constexpr int32_t kSize = sizeof(MapFuncPiece);
+    MapFuncPiece* pieces = table->Pieces;
+    const double codes = pieces[0].UpperLimit;
+    const double offset = pieces[0].Coef[0];
+    const double slope = pieces[0].Coef[1];
+    if (range.VrgType == mA_0To20 || range.VrgType == mA_4To20) {
+        const double lowest = range.VrgType == mA_4To20 ? 4 : 0;
+        pieces[0] = {kSize, 1, (lowest - 2 * offset) / (2 * slope), {lowest, 0}};
+        pieces[1] = {kSize, 1, codes, {2 * offset, 2 * slope}};
+    } else {
+        pieces[1] = {kSize, 1, codes - 1, {range.RangeHigh, 0}};
+    }
+    table->PieceCount = 2;
+}
+
+} // namespace
+
+// Carries all settings of every channel; the kernel driver takes over the flagged ones.
+struct AiModule::ChannelRequest {
+    uint32_t changed = 0; // a bit for each setting
+    uint32_t first = 0;
+    uint32_t count = 0;
+    uint8_t settings[kMaxChannels][SettingCount] = {};
+};
+
+AiModule::AiModule(DeviceModule& device, const AiSpec& spec, const BufferedInputSpec& bufferedSpec)
+    : ModulePart(device)
+    , InputModule(bufferedSpec)
+    , m_spec(spec)
+    , m_buffered(m_kernel, bufferedSpec, *this)
+{
+}
+
+// ---------------------------------------------------------------------------------------------
+// Channel settings
+
+ErrorCode AiModule::reload()
+{
+    rebuildMaps();
+    m_buffered.reload();
+    return Success;
+}
+
+void AiModule::restore()
+{
+    ChannelRequest request = currentSettings();
+    for (uint32_t setting = 0; setting < SettingCount; setting++) {
+        request.changed |= uint32_t((m_spec.*kSettings[setting]).bytes != 0) << setting;
+    }
+    configure(request);
+}
+
+AiModule::ChannelRequest AiModule::currentSettings() const
+{
+    ChannelRequest request = {.count = m_spec.channels};
+    for (uint32_t setting = 0; setting < SettingCount; setting++) {
+        const uint32_t bytes = (m_spec.*kSettings[setting]).bytes;
+        for (uint32_t channel = 0; channel < m_spec.channels && bytes != 0; channel++) {
+            request.settings[channel][setting] = m_kernel.read<uint8_t>(bytes + channel);
+        }
+    }
+    return request;
+}
+
+ErrorCode AiModule::configure(const ChannelRequest& request)
+{
+    if (!m_kernel.request(IOCTL_AI_SET_CH, &request)) {
+        return ErrorDeviceIoTimeOut;
+    }
+    rebuildMaps();
+    return Success;
+}
+
+uint32_t AiModule::gainOf(uint32_t channel) const
+{
+    return m_kernel.read<uint8_t>(m_spec.gain.bytes + channel);
+}
+
+const VRG_INFO* AiModule::findRange(uint32_t gain) const
+{
+    return VrgFindItemByGain(gain, m_spec.ranges.data(), uint32_t(m_spec.ranges.size()));
+}
+
+// Every channel gets the map of its range; a client's own maps are gone.
+void AiModule::rebuildMaps()
+{
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        const VRG_INFO* range = findRange(gainOf(channel));
+        if (range || !m_maps[channel].pieces()) {
+            buildMap(channel, range ? *range : *m_spec.ranges.begin());
+        }
+    }
+}
+
+void AiModule::buildMap(uint32_t channel, const VRG_INFO& range)
+{
+    m_maps[channel].build([&](SCALE_TABLE* table) {
+        AiBuildMapFunc(&range, m_spec.codeBits, table);
+        if (m_spec.map == MapShape::LineOrCurrent) {
+            addSecondPiece(range, table);
+        }
+    });
+}
+
+// ---------------------------------------------------------------------------------------------
+// Samples
+
+uint32_t AiModule::channelCount() const
+{
+    return std::min(m_kernel.read<uint32_t>(m_spec.channelCount), m_spec.channels);
+}
+
+bool AiModule::differential(uint32_t channel) const
+{
+    return m_spec.paired && m_kernel.read<uint8_t>(m_spec.connection.bytes + (channel & ~1u)) != 0;
+}
+
+ErrorCode AiModule::ReadSamples(uint32_t start, uint32_t count, void* raw, double* scaled)
+{
+    if (!raw && !scaled) {
+        return ErrorBufferIsNull;
+    }
+    const std::lock_guard hold(m_kernel);
+    if (m_buffered.state() == Running) {
+        return ErrorFuncBusy;
+    }
+    const bool cut = start >= m_spec.channels || count > channelCount();
+    const ChannelList scan = channelsFrom(start, std::min(count, channelCount()));
+    uint32_t samples[kMaxChannels];
+    void* const buffer = raw ? raw : samples;
+    if (ErrorCode result = fetch(start, scan, buffer)) {
+        return result;
+    }
+    if (scaled) {
+        scale(buffer, scaled, scan.count, scan, 0);
+    }
+    return cut ? WarningParamOutOfRange : Success;
+}
+
+ErrorCode AiModule::fetch(uint32_t start, const ChannelList& scan, void* samples)
+{
+    const SampleRegisters& registers = m_spec.sampleRegisters;
+    if (registers.step == 0) {
+        const struct {
+            uint32_t start;
+            uint32_t count;
+            uint64_t buffer;
+        } request = {start % m_spec.channels, scan.count, uintptr_t(samples)};
+        return m_kernel.request(IOCTL_AI_READ_CH, &request) ? Success : ErrorDeviceIoTimeOut;
+    }
+    if (ErrorCode result = prepareRead(scan)) {
+        return result;
+    }
+    const uint32_t first = RegWindow::page(registers.page) + registers.first;
+    uint32_t* sample = static_cast<uint32_t*>(samples);
+    for (uint32_t channel : scan) {
+        *sample++ = m_registers.read<uint32_t>(first + channel * registers.step);
+    }
+    return Success;
+}
+
+namespace {
+
+// A sample costs a multiply-add. The lines of a short scan are repeated, so that the inner loop stays long
+// enough for the compiler to make good use of it.
+template <class Sample>
+void scaleLines(const Sample* raw, double* values, uint32_t count, uint32_t mask, const double* offsets,
+                const double* slopes, uint32_t period)
+{
+    for (uint32_t done = 0; done < count; done += period) {
+        const uint32_t samples = std::min(period, count - done);
+        for (uint32_t i = 0; i < samples; i++) {
+            values[done + i] = offsets[i] + slopes[i] * (raw[done + i] & mask);
+        }
+    }
+}
+
+} // namespace
+
+template <class Sample>
+void AiModule::scaleSamples(const Sample* raw, double* values, uint32_t count, const ChannelList& scan,
+                            uint32_t position) const
+{
+    double offsets[kMaxChannels];
+    double slopes[kMaxChannels];
+    const uint32_t period = kMaxChannels / scan.count * scan.count;
+    bool straight = true;
+    for (uint32_t i = 0; i < std::min(period, count); i++) {
+        const ScaleMap::Line& line = m_maps[scan.channels[(position + i) % scan.count]].line();
+        offsets[i] = line.offset;
+        slopes[i] = line.slope;
+        straight = straight && line.limit >= m_spec.codeMask;
+    }
+    if (straight) {
+        scaleLines(raw, values, count, m_spec.codeMask, offsets, slopes, period);
+        return;
+    }
+    for (uint32_t i = 0; i < count; i++) {
+        values[i] = m_maps[scan.channels[position]](raw[i] & m_spec.codeMask);
+        position = position + 1 == scan.count ? 0 : position + 1;
+    }
+}
+
+void AiModule::scale(const void* raw, double* values, uint32_t count, const ChannelList& scan,
+                     uint32_t position) const
+{
+    if (m_spec.sampleSize == sizeof(uint16_t)) {
+        scaleSamples(static_cast<const uint16_t*>(raw), values, count, scan, position);
+    } else {
+        scaleSamples(static_cast<const uint32_t*>(raw), values, count, scan, position);
+    }
+}
+
+// ---------------------------------------------------------------------------------------------
+// Scaling maps
+
+// The channels by the numbers that the scaling maps go by.
+ChannelList AiModule::mappedChannels() const
+{
+    if (m_spec.logicalMaps) {
+        return channelsFrom(0, channelCount());
+    }
+    ChannelList all;
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        all.add(channel);
+    }
+    return all;
+}
+
+ErrorCode AiModule::GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces)
+{
+    const std::lock_guard hold(m_kernel);
+    const ChannelList mapped = mappedChannels();
+    const ScaleMap& map = m_maps[mapped.channels[channel % mapped.count]];
+    const ErrorCode result = DefCopyPtr(map.pieces(), map.size(), pieces, size);
+    return result == Success && channel >= mapped.count ? WarningParamOutOfRange : result;
+}
+
+ErrorCode AiModule::SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces)
+{
+    const std::lock_guard hold(m_kernel);
+    const ChannelList mapped = mappedChannels();
+    if (channel >= mapped.count) {
+        return ErrorParamOutOfRange;
+    }
+    ScaleMap& map = m_maps[mapped.channels[channel]];
+    if (pieces && size != 0) {
+        return map.setPieces(pieces, size);
+    }
+    buildMap(mapped.channels[channel], *findRange(map.gain()));
+    return Success;
+}
+
+// ---------------------------------------------------------------------------------------------
+// Properties
+
+ErrorCode AiModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
+{
+    const std::lock_guard hold(m_kernel);
+    const PropertyAccess access = {id, size, buffer, flags};
+    ErrorCode result = ownProperty(access);
+    if (result == ErrorPropNotSpted) {
+        result = m_buffered.property(access);
+    }
+    if (result == ErrorPropNotSpted) {
+        result = channelProperty(access);
+    }
+    if (result == ErrorPropNotSpted && access.reads()) {
+        result = PropReadValueDB(m_kernel.productId(), DaqAi, uint32_t(id), &size, buffer);
+    }
+    return result;
+}
+
+ErrorCode AiModule::notify(const PropertyAccess& access, ErrorCode result)
+{
+    if (!ZelFailed(result) && access.notifies()) {
+        m_kernel.triggerEvent();
+    }
+    return result;
+}
+
+ErrorCode AiModule::channelProperty(const PropertyAccess& access)
+{
+    switch (access.id) {
+    case CFG_ChannelCount:
+    case CFG_OrderOfChannels:
+        if (m_spec.countWritten == ErrorPropNotSpted || !access.reads()) {
+            return m_spec.countWritten;
+        }
+        return access.id == CFG_ChannelCount ? access.answer(channelCount()) : readOrder(access);
+    case CFG_VrgTypeOfChannels:
+        return access.reads() ? readRanges(access) : writeSetting(access, Gain);
+    case CFG_ConnectionTypeOfChannels:
+        return settingProperty(access, Connection);
+    case CFG_CouplingTypeOfChannels:
+        return settingProperty(access, Coupling);
+    case CFG_ImpedanceTypeOfChannels:
+        return settingProperty(access, Impedance);
+    case CFG_IepeTypeOfChannels:
+        return settingProperty(access, Iepe);
+    case CFG_SaiAutoConvertChannelStart:
+        return autoConvertProperty(access, m_spec.autoConvert.start, 0, m_spec.channels - 1);
+    case CFG_SaiAutoConvertChannelCount:
+        return autoConvertProperty(access, m_spec.autoConvert.count, 1, channelCount());
+    default:
+        return ErrorPropNotSpted;
+    }
+}
+
+// The logical number of each channel: both channels of a differential pair have one in common.
+ErrorCode AiModule::readOrder(const PropertyAccess& access) const
+{
+    uint32_t order[kMaxChannels];
+    uint32_t next = 0;
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        order[channel] = readChannel(channel) == channel ? next++ : next - 1;
+    }
+    return access.answer(order, m_spec.channels);
+}
+
+// Where someone else has changed a range, the channel's map is built anew.
+ErrorCode AiModule::readRanges(const PropertyAccess& access)
+{
+    int32_t ranges[kMaxChannels];
+    bool changed = false;
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        const uint32_t gain = gainOf(channel);
+        const VRG_INFO* range = findRange(gain);
+        changed = changed || m_maps[channel].gain() != gain;
+        ranges[channel] = range ? int32_t(range->VrgType) : int32_t(V_OMIT);
+    }
+    if (changed) {
+        rebuildMaps();
+    }
+    return access.answer(ranges, m_spec.channels);
+}
+
+ErrorCode AiModule::settingProperty(const PropertyAccess& access, uint32_t index)
+{
+    const ChannelSetting& setting = m_spec.*kSettings[index];
+    if (setting.bytes == 0) {
+        return ErrorPropNotSpted;
+    }
+    if (!access.reads()) {
+        return setting.accepted == 0 ? ErrorPropReadOnly : writeSetting(access, index);
+    }
+    uint32_t bytes[kMaxChannels];
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        bytes[channel] = m_kernel.read<uint8_t>(setting.bytes + channel);
+    }
+    return access.answer(bytes, m_spec.channels);
+}
+
+// Nothing is sent unless every value is accepted.
+ErrorCode AiModule::writeSetting(const PropertyAccess& access, uint32_t index)
+{
+    uint32_t written[kMaxChannels];
+    if (ErrorCode result = access.take(written, m_spec.channels)) {
+        return result;
+    }
+    ChannelRequest request = currentSettings();
+    request.changed = 1u << index;
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        if (!encode(index, written[channel])) {
+            return ErrorPropValueNotSpted;
+        }
+        request.settings[channel][index] = uint8_t(written[channel]);
+    }
+    for (uint32_t channel = 0; index == Connection && m_spec.paired && channel < m_spec.channels;
+         channel += 2) {
+        if (written[channel] != written[channel + 1]) {
+            return ErrorPropValueConflict;
+        }
+    }
+    return notify(access, configure(request));
+}
+
+// Turns a property's value into the byte that the card takes.
+bool AiModule::encode(uint32_t index, uint32_t& value) const
+{
+    if (index != Gain) {
+        return value < 32 && ((m_spec.*kSettings[index]).accepted >> value & 1) != 0;
+    }
+    const VRG_INFO* range = VrgFindItemByVrgType(value, m_spec.ranges.data(), uint32_t(m_spec.ranges.size()));
+    value = range ? range->Gain : 0;
+    return range != nullptr;
+}

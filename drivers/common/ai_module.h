@@ -1,0 +1,100 @@
+// The analog inputs of every card: channel settings, instant reads, scaling maps and their properties.
+// Clocked acquisition is `BufferedInput`'s.
+//
+// A driver offers them as `part<AiModule, kInputs, kClockedInputs>` with its two descriptions. What these
+// cannot say, a family puts into a class of its own, derived from this one, in the hooks below and in those
+// of `InputModule`.
+#ifndef AI_MODULE_H
+#define AI_MODULE_H
+
+#include "drivers/common/ai_spec.h"
+#include "drivers/common/buffered_input.h"
+#include "drivers/common/module_part.h"
+#include "drivers/common/scale_map.h"
+
+class AiModule : public DaqAiModule, public ModulePart, public InputModule {
+public:
+    AiModule(DeviceModule& device, const AiSpec& spec, const BufferedInputSpec& bufferedSpec);
+
+    AccessMode getMode() override { return m_kernel.mode(); }
+    ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override;
+    ErrorCode ReadSamples(uint32_t start, uint32_t count, void* raw, double* scaled) override;
+    ErrorCode GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces) override;
+    ErrorCode SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces) override;
+
+    ErrorCode EventGetHandle(EventId id, HANDLE& handle) override
+    {
+        return m_buffered.eventHandle(id, handle);
+    }
+    ErrorCode EventGetStatus(EventId id, EventStatus& status) override
+    {
+        return m_buffered.eventStatus(id, status);
+    }
+    ErrorCode EventClearFlag(EventId id, EventStatus& status) override
+    {
+        return m_buffered.clearEvent(id, status);
+    }
+    ErrorCode BfdAiPrepare(uint32_t& count, void*& buffer) override
+    {
+        return m_buffered.prepare(count, buffer);
+    }
+    ErrorCode BfdAiStart() override { return m_buffered.start(); }
+    ErrorCode BfdAiStop() override { return m_buffered.stop(); }
+    ErrorCode BfdAiRelease() override { return m_buffered.release(); }
+    ErrorCode BfdAiGetData(uint32_t& count, void* raw, double* scaled, double* startTime, uint32_t* markCount,
+                           DataMark*) override
+    {
+        return m_buffered.getData(count, raw, scaled, startTime, markCount);
+    }
+
+    ErrorCode reload() override;
+    ErrorCode reset() override { return m_buffered.release(); }
+    void restore() override;
+
+    uint32_t channels() const override { return m_spec.channels; }
+    uint32_t channelCount() const override;
+    bool differential(uint32_t channel) const override;
+    void scale(const void* raw, double* values, uint32_t count, const ChannelList& scan,
+               uint32_t position) const override;
+
+protected:
+    // Signals a successful change to those who watch the device, when the program wants it.
+    ErrorCode notify(const PropertyAccess& access, ErrorCode result);
+
+    // Makes the card take samples of these channels, if it does not do so by itself.
+    virtual ErrorCode prepareRead(const ChannelList&) { return Success; }
+    // `ErrorPropNotSpted` for a property that the family does not have of its own.
+    virtual ErrorCode ownProperty(const PropertyAccess&) { return ErrorPropNotSpted; }
+
+    ErrorCode channelProperty(const PropertyAccess& access);
+
+    const AiSpec& m_spec;
+    BufferedInput m_buffered;
+
+private:
+    struct ChannelRequest;
+
+    ChannelRequest currentSettings() const;
+    ErrorCode configure(const ChannelRequest& request);
+    uint32_t gainOf(uint32_t channel) const;
+    const VRG_INFO* findRange(uint32_t gain) const;
+    void rebuildMaps();
+    void buildMap(uint32_t channel, const VRG_INFO& range);
+    ChannelList mappedChannels() const;
+
+    ErrorCode fetch(uint32_t start, const ChannelList& scan, void* samples);
+    template <class Sample>
+    void scaleSamples(const Sample* raw, double* values, uint32_t count, const ChannelList& scan,
+                      uint32_t position) const;
+
+    ErrorCode readOrder(const PropertyAccess& access) const;
+    ErrorCode readRanges(const PropertyAccess& access);
+    ErrorCode settingProperty(const PropertyAccess& access, uint32_t index);
+    ErrorCode autoConvertProperty(const PropertyAccess& access, uint32_t offset, uint32_t effective);
+    ErrorCode writeSetting(const PropertyAccess& access, uint32_t index);
+    bool encode(uint32_t index, uint32_t& value) const;
+
+    ScaleMap m_maps[kMaxChannels]; // of the physical channels
+};
+
+#endif

@@ -1,0 +1,73 @@
+// What a driver says of its card's analog inputs: one `constexpr AiSpec` for each kind of card, laid out
+// like the card's data sheet. `AiModule` does the rest.
+#ifndef AI_SPEC_H
+#define AI_SPEC_H
+
+#include <span>
+
+#include "user/zelutil.h"
+
+// A setting that every channel has. The kernel driver keeps the settings in the shared block, a byte for
+// each channel.
+struct ChannelSetting {
+    uint32_t bytes = 0;    // their offset; 0: the card does not have this setting
+    uint32_t accepted = 0; // the values that a program may write, a bit for each
+};
+
+// The values that a setting takes, as in `.accepted = values(0, 3)`.
+constexpr uint32_t values(auto... numbers)
+{
+    return ((1u << numbers) | ...);
+}
+
+// What the default map of a range looks like.
+enum class MapShape {
+    Line,          // from the low to the high end of the range
+    LineOrCurrent, // the current ranges measure +-10 V at 2 mA per volt and start at 0 or 4 mA
+};
+
+// Registers that hold the latest sample of each channel.
+struct SampleRegisters {
+    uint32_t page = 0; // of the register window
+    uint32_t first = 0;
+    uint32_t step = 0; // from one channel to the next; 0: samples come by request
+};
+
+// Cards that sample their inputs all the time, for instant reads: fields of the shared block that tell how.
+// Only the plug-in writes them.
+struct AutoConvertLayout {
+    uint32_t rate = 0; // 64-bit floating point, samples a second; 0: the card has none of this
+    uint32_t divider = 0;
+    uint32_t start = 0; // channels
+    uint32_t count = 0;
+};
+
+struct AiSpec {
+    uint32_t channels;   // inputs of the card, a power of two
+    bool paired = false; // inputs 0 and 1, 2 and 3, ... can each form one differential channel
+
+    std::span<const VRG_INFO> ranges;
+    MapShape map = MapShape::Line;
+
+    uint32_t sampleSize = 4;        // bytes of a raw sample
+    uint32_t codeMask = 0xFFFFFFFF; // what of it is the code
+    uint32_t codeBits = 32;         // the codes of a range run from 0 to 2^codeBits
+    SampleRegisters sampleRegisters = {};
+
+    // The answer to a program that writes the channel count or order; with this one, the database answers
+    // for both.
+    ErrorCode countWritten = ErrorPropNotSpted;
+    bool logicalMaps = false; // scaling maps go by logical channel numbers, not by physical ones
+
+    // Fields of the shared block.
+    uint32_t channelCount; // channels that can be read: a differential pair counts once
+    ChannelSetting connection = {};
+    ChannelSetting gain = {};
+    ChannelSetting coupling = {};
+    ChannelSetting impedance = {};
+    ChannelSetting bandwidth = {};
+    ChannelSetting iepe = {};
+    AutoConvertLayout autoConvert = {};
+};
+
+#endif

@@ -1,0 +1,401 @@
+#include "drivers/common/buffered_input.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr uint64_t kRingOffset = 0x200000; // where a device node shows the kernel driver's ring
+constexpr uint32_t kDefaultSectionLength = 1024;
+constexpr double kLeastSamples = 4096; // in a ring of the module's choice
+constexpr double kMostRepeats = 1024;
+
+// Commands of the execute request, with their arguments.
+enum Command : uint32_t { Run = 0, Halt = 1 };
+enum RunMode : uint32_t { Finite = 1, Endless = 2 };
+enum HaltMode : uint32_t { KeepRing = 0, FreeRing = 1 };
+
+constexpr uint32_t kStopsAcquisition = 2; // a trigger's action
+
+enum Event : uint32_t { DataReady, Overrun, CacheOverflow, HasStopped, EventCount };
+constexpr uint32_t kPendingWords[] = {0, 4, 12}; // from the first one on
+
+// The next size to try when memory was short.
+double fewer(double factor)
+{
+    return factor < 11 ? factor - 1 : std::floor(factor / 2);
+}
+
+} // namespace
+
+BufferedInput::BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec, const InputModule& module)
+    : m_spec(spec)
+    , m_module(module)
+    , m_kernel(kernel)
+    , m_progress(RingProgress::make(kernel, spec))
+{
+}
+
+void BufferedInput::reload()
+{
+    memcpy(m_settings.bytes(), m_kernel.block() + m_spec.state.settings, m_spec.settings.size);
+}
+
+// ---------------------------------------------------------------------------------------------
+// Preparation
+
+ErrorCode BufferedInput::prepare(uint32_t& count, void*& buffer)
+{
+    const std::lock_guard hold(m_kernel);
+    if (!m_kernel.writable()) {
+        return ErrorPrivilegeNotHeld;
+    }
+    if (state() == Running) {
+        return ErrorFuncBusy;
+    }
+    buffer = nullptr;
+    if (state() != Idle) {
+        release();
+    }
+    if (m_settings.get(m_spec.settings.sectionLength) == 0) {
+        m_settings.set(m_spec.settings.sectionLength, kDefaultSectionLength);
+    }
+    if (ErrorCode result = count != 0 ? allocate(count, count) : allocateBest(count)) {
+        release();
+        return result;
+    }
+    buffer = m_ring.data();
+    return Success;
+}
+
+// A ring for all sections of a finite acquisition, or for about a second of an endless one. When memory is
+// short, a smaller one has to do.
+ErrorCode BufferedInput::allocateBest(uint32_t& count)
+{
+    const double channels = scanCount();
+    const double section = channels * m_settings.get(m_spec.settings.sectionLength);
+    const double second = channels * m_settings.get<double>(m_spec.settings.rate);
+    const double sections = m_settings.get(m_spec.settings.sectionCount);
+    const auto repeats = [&](double samples) {
+        if (m_spec.repeats == RingRepeats::Once || m_settings.get(m_spec.settings.cycles) == 1) {
+            return 1.0;
+        }
+        return std::max(2.0, std::min(kMostRepeats, std::ceil(second / samples)));
+    };
+
+    double factor;
+    if (sections != 0) {
+        factor = repeats(sections * section);
+    } else {
+        factor = std::max(2.0, std::floor(second / section));
+        if (factor * section < kLeastSamples) {
+            factor = std::floor(kLeastSamples / section);
+        }
+        if (factor * section > m_spec.maxSamples) {
+            factor = std::max(1.0, std::floor(m_spec.maxSamples / section));
+        }
+    }
+    for (; factor >= 1; factor = fewer(factor)) {
+        const double samples = factor * section * (sections != 0 ? sections : repeats(factor * section));
+        const ErrorCode result = allocate(samples, count);
+        if (result != ErrorMemoryNotEnough) {
+            return result;
+        }
+    }
+    return ErrorMemoryNotEnough;
+}
+
+ErrorCode BufferedInput::allocate(double sampleCount, uint32_t& count)
+{
+    if (sampleCount * m_spec.sampleSize > UINT32_MAX) {
+        return ErrorMemoryNotEnough;
+    }
+    count = uint32_t(sampleCount);
+    if (ErrorCode result = send(count)) {
+        return result;
+    }
+    return makeRing(count * m_spec.sampleSize) ? Success : ErrorMemoryNotEnough;
+}
+
+bool BufferedInput::makeRing(uint32_t size)
+{
+    if (m_spec.kernelRing) {
+        m_ring.unmap();
+        if (!m_kernel.requestValue(m_spec.kind.setBuffer, 0) || !m_ring.map(m_kernel, kRingOffset, size)) {
+            return false;
+        }
+        memset(m_ring.data(), 0, size);
+        return true;
+    }
+    return (m_ring.size() == size || m_ring.allocate(size)) &&
+           m_kernel.requestValue(m_spec.kind.setBuffer, uintptr_t(m_ring.data()));
+}
+
+// Sends the settings with what the hardware makes of them; ours stay as the program wrote them.
+ErrorCode BufferedInput::send(uint32_t sampleCount)
+{
+    const InputSettingsLayout& at = m_spec.settings;
+    if (at.command != kAbsent) {
+        m_settings.set(at.command, at.commandWord);
+    }
+    m_settings.set(at.sampleCount, sampleCount);
+
+    InputSettings settings = effectiveSettings();
+    const ChannelList scan = scannedChannels(settings);
+    double rate = m_settings.get<double>(at.rate);
+    m_module.adjustRate(rate, askedScanCount(), scan.count, rate, &settings);
+    for (uint32_t trigger : at.triggers) {
+        if (trigger != kAbsent) {
+            setTriggerCodes(settings, trigger);
+        }
+    }
+    m_module.completeSettings(settings);
+
+    if (!m_kernel.request(m_spec.kind.setSettings, settings.bytes())) {
+        return ErrorFuncBusy;
+    }
+    m_scan = scan;
+    return Success;
+}
+
+void BufferedInput::setTriggerCodes(InputSettings& settings, uint32_t trigger) const
+{
+    const TriggerLayout& at = m_spec.settings.trigger;
+    const TriggerScale scale = m_module.triggerScale(settings.get(trigger + at.source));
+    const double code = (settings.get<double>(trigger + at.level) - scale.lowest) * scale.codesPerUnit;
+    settings.set(trigger + at.levelCode, uint32_t(std::max(0.0, std::min<double>(code, scale.highestCode))));
+    if (scale.codesPerHysteresis != 0) {
+        const double hysteresis = settings.get<double>(trigger + at.hysteresis);
+        settings.set(trigger + at.hysteresisCode, uint32_t(hysteresis * scale.codesPerHysteresis + 0.5));
+    }
+}
+
+// ---------------------------------------------------------------------------------------------
+// The channels of a scan
+
+uint32_t BufferedInput::scanStart() const
+{
+    return m_settings.get(m_spec.settings.scanStart) % m_module.channels();
+}
+
+// Never 0, since rates are divided by it.
+uint32_t BufferedInput::askedScanCount() const
+{
+    return std::max(1u, m_settings.get(m_spec.settings.scanCount));
+}
+
+uint32_t BufferedInput::scanLimit() const
+{
+    const uint32_t limit = std::max(1u, m_module.channelCount());
+    if (m_spec.scanWraps) {
+        return limit;
+    }
+    uint32_t left = 1;
+    for (uint32_t channel = scanStart(); m_module.nextChannel(channel) > channel; left++) {
+        channel = m_module.nextChannel(channel);
+    }
+    return std::min(limit, left);
+}
+
+uint32_t BufferedInput::scanCount() const
+{
+    return std::min(askedScanCount(), scanLimit());
+}
+
+uint32_t BufferedInput::maskOf(const ChannelList& scan) const
+{
+    uint32_t mask = 0;
+    for (uint32_t channel : scan) {
+        mask |= m_module.bitsOf(channel);
+    }
+    return mask;
+}
+
+// In the order in which they are scanned: from the start on.
+ChannelList BufferedInput::enabledChannels() const
+{
+    const uint32_t mask = m_settings.get(m_spec.settings.enabledChannels);
+    ChannelList enabled;
+    for (uint32_t channel : m_module.channelsFrom(scanStart(), m_module.channelCount())) {
+        if ((m_module.bitsOf(channel) & mask) != 0) {
+            enabled.add(channel);
+        }
+    }
+    return enabled;
+}
+
+// The enabled channels; when these are not as many as asked for, all channels in a row.
+ChannelList BufferedInput::scannedChannels(InputSettings& settings) const
+{
+    const ChannelList row = m_module.channelsFrom(scanStart(), scanCount());
+    if (m_spec.settings.enabledChannels == kAbsent) {
+        return row;
+    }
+    const ChannelList enabled = enabledChannels();
+    if (enabled.count == row.count) {
+        return enabled;
+    }
+    settings.set(m_spec.settings.enabledChannels, maskOf(row));
+    return row;
+}
+
+// ---------------------------------------------------------------------------------------------
+// Operation
+
+bool BufferedInput::execute(uint32_t command, uint32_t argument) const
+{
+    const uint32_t block[] = {command, argument};
+    return m_kernel.request(m_spec.kind.execute, block);
+}
+
+ErrorCode BufferedInput::start()
+{
+    const std::lock_guard hold(m_kernel);
+    if (!m_kernel.writable()) {
+        return ErrorPrivilegeNotHeld;
+    }
+    if (state() == Running) {
+        return ErrorFuncBusy;
+    }
+    if (state() != Prepared && state() != Stopped) {
+        return ErrorFuncNotInited;
+    }
+    // Until a stop trigger comes, the ring goes round.
+    bool endless = m_settings.get(m_spec.settings.sectionCount) == 0;
+    for (uint32_t trigger : m_spec.settings.triggers) {
+        endless =
+            endless ||
+            (trigger != kAbsent && settingInForce<uint32_t>(trigger + m_spec.settings.trigger.source) != 0 &&
+             settingInForce<uint32_t>(trigger + m_spec.settings.trigger.action) == kStopsAcquisition);
+    }
+    return execute(Run, endless ? Endless : Finite) ? Success : ErrorDeviceIoTimeOut;
+}
+
+ErrorCode BufferedInput::stop()
+{
+    const std::lock_guard hold(m_kernel);
+    return state() != Running || execute(Halt, KeepRing) ? Success : ErrorDeviceIoTimeOut;
+}
+
+ErrorCode BufferedInput::release()
+{
+    const std::lock_guard hold(m_kernel);
+    if (!m_kernel.writable()) {
+        return ErrorPrivilegeNotHeld;
+    }
+    if (m_spec.kernelRing) {
+        m_ring.unmap(); // which may already free it
+    }
+    if (state() != Idle) {
+        execute(Halt, FreeRing);
+    }
+    m_ring.unmap();
+    return Success;
+}
+
+ErrorCode BufferedInput::getData(uint32_t& count, void* raw, double* values, double* startTime,
+                                 uint32_t* markCount)
+{
+    const std::lock_guard hold(m_kernel);
+    if (startTime) {
+        *startTime = 0;
+    }
+    if (markCount) {
+        *markCount = 0;
+    }
+    if (!m_ring.data()) {
+        return ErrorFuncNotInited;
+    }
+    if (!raw && !values) {
+        return ErrorBufferIsNull;
+    }
+    const RingProgress::Unread unread = m_progress->unread();
+    count = std::min(count, unread.count);
+    if (count == 0) {
+        return Success;
+    }
+    const bool recordEnds = m_progress->endsRecord(count);
+    if (startTime) {
+        *startTime = m_progress->startTime();
+    }
+    copyOut(unread.offset, count, static_cast<uint8_t*>(raw), values);
+    return recordEnds && m_settings.get(m_spec.settings.cycles) != 1 ? WarningRecordEnd : Success;
+}
+
+// The ring's end may lie within the samples.
+void BufferedInput::copyOut(uint32_t offset, uint32_t count, uint8_t* raw, double* values) const
+{
+    const uint32_t length = std::min(m_progress->length(), uint32_t(m_ring.size() / m_spec.sampleSize));
+    uint32_t position = offset % m_scan.count;
+    while (count != 0 && offset < length) {
+        const uint32_t samples = std::min(count, length - offset);
+        const uint8_t* source = m_ring.data() + offset * m_spec.sampleSize;
+        if (raw) {
+            raw = std::copy_n(source, samples * m_spec.sampleSize, raw);
+        }
+        if (values) {
+            m_module.scale(source, values, samples, m_scan, position);
+            values += samples;
+            position = (position + samples) % m_scan.count;
+        }
+        count -= samples;
+        offset = 0;
+    }
+}
+
+// ---------------------------------------------------------------------------------------------
+// Events
+
+ErrorCode BufferedInput::eventHandle(EventId id, HANDLE& handle)
+{
+    handle = nullptr;
+    if (uint32_t(id - m_spec.kind.dataReady) >= EventCount) {
+        return ErrorEventNotSpted;
+    }
+    handle = m_kernel.eventHandle(id);
+    return handle ? Success : ErrorMemoryNotEnough;
+}
+
+ErrorCode BufferedInput::eventStatus(EventId id, EventStatus& status) const
+{
+    const std::lock_guard hold(m_kernel);
+    switch (id - m_spec.kind.dataReady) {
+    case DataReady:
+    case HasStopped: {
+        const RingProgress::Unread unread = m_progress->unread();
+        status.AiDataReady.DataCount = unread.count;
+        status.AiDataReady.DataOffset = unread.offset;
+        status.AiDataReady.Stopped = state() == Stopped;
+        status.AiDataReady.RecordCount = m_progress->recordCount();
+        return Success;
+    }
+    case Overrun:
+        status.AiOverrun.DataOffset = m_kernel.read<uint32_t>(m_spec.state.overrun);
+        status.AiOverrun.DataCount = m_kernel.read<uint32_t>(m_spec.state.overrun + 4);
+        return Success;
+    case CacheOverflow:
+        status.General.lParam = m_kernel.read<uint32_t>(m_spec.state.events + kPendingWords[CacheOverflow]);
+        return Success;
+    default:
+        return ErrorEventNotSpted;
+    }
+}
+
+ErrorCode BufferedInput::clearEvent(EventId id, const EventStatus& status)
+{
+    const std::lock_guard hold(m_kernel);
+    const uint32_t event = uint32_t(id - m_spec.kind.dataReady);
+    if (event >= EventCount) {
+        return ErrorEventNotSpted;
+    }
+    if (event == Overrun) {
+        m_progress->skipLost();
+    }
+    if (event != HasStopped) {
+        m_kernel.clearFlag(m_spec.state.events + kPendingWords[event]);
+    }
+    if (event == DataReady) {
+        m_progress->take(status.AiDataReady.DataCount);
+    }
+    return Success;
+}

@@ -1,0 +1,198 @@
+// What a driver says of its card's clocked acquisition, analog or digital: one `constexpr
+// BufferedInputSpec` for each kind of card. `BufferedInput` does the rest.
+#ifndef BUFFERED_INPUT_SPEC_H
+#define BUFFERED_INPUT_SPEC_H
+
+#include <span>
+
+#include "linux/ioctls.h"
+#include "zelkctrl.h"
+
+// A field that a block does not have.
+constexpr uint32_t kAbsent = ~0u;
+
+// ---------------------------------------------------------------------------------------------
+// The block of settings that a program fills through the properties and that a request carries to the
+// kernel driver. Byte offsets; words are of 32 bits, rates and levels 64-bit floating point.
+
+struct TriggerLayout {
+    uint32_t action = 0;
+    uint32_t source = 4;
+    uint32_t edge = 8;
+    uint32_t delayCount = 12;
+    uint32_t levelCode = 16;
+    uint32_t hysteresisCode = 20;
+    uint32_t level = 24;
+    uint32_t hysteresis = 32;
+};
+
+constexpr uint32_t kMaxSettingsSize = 144;
+
+struct InputSettingsLayout {
+    uint32_t size;
+    uint32_t command = 0; // the word that leads the block, and what it always holds
+    uint32_t commandWord = 0x100;
+    uint32_t scanStart = 4;
+    uint32_t scanCount = 8;
+    uint32_t enabledChannels = 12; // a bit for each channel
+    uint32_t clockSource = 16;
+    uint32_t rate = 20; // of each channel
+    uint32_t sectionLength;
+    uint32_t sectionCount;
+    uint32_t cycles;
+    uint32_t sampleCount; // that the ring holds
+    uint32_t triggers[2] = {kAbsent, kAbsent};
+    TriggerLayout trigger = {}; // within each of them
+};
+
+// ---------------------------------------------------------------------------------------------
+// What the kernel driver reports in the shared block.
+
+struct InputStateLayout {
+    uint32_t settings; // those in force
+    uint32_t state;    // a `ControlState`
+    uint32_t length;   // of the ring in samples
+    uint32_t overrun;  // where the samples were lost and, in the next word, how many
+    uint32_t events;   // pending words: data ready, overrun, one more, cache overflow
+};
+
+// Cards that keep two positions in the ring.
+struct PointerRingLayout {
+    uint32_t written = 0; // 0: not this kind
+    uint32_t taken = 0;
+    uint32_t wrapped = 0;   // not 0 when the kernel driver has passed the ring's end and the client has not
+    uint32_t startTime = 0; // of the ring's first sample, in microseconds
+};
+
+// Cards that keep a ring of records, each a closed or still growing part of the acquisition.
+struct RecordLayout {
+    uint32_t size;
+    uint32_t flags;
+    uint32_t closed; // the flags of a record that the kernel driver has closed
+    uint32_t offset; // of the next unread sample in the ring of samples
+    uint32_t written;
+    uint32_t read;
+};
+
+struct RecordRingLayout {
+    uint32_t records = 0; // 0: not this kind
+    RecordLayout record = {};
+    uint32_t current = 0;     // index of the record that the client reads
+    uint32_t last = 0;        // and of the one that the kernel driver writes
+    uint32_t recordCount = 0; // that are complete
+    uint32_t hold = 0;        // not 0: a growing record gives no samples; 0: the card has no such word
+    uint32_t unit = 0;        // a growing record gives samples in multiples of this
+};
+
+// ---------------------------------------------------------------------------------------------
+
+// How a clock divider makes the sample rate.
+struct SampleClock {
+    double lowest; // samples a second, of all channels together
+    double highest;
+    double timeBase;  // Hz
+    uint32_t divider; // its word in the settings
+};
+
+// Levels as the card's comparators take them: code 0 stands for the lowest one.
+struct TriggerScale {
+    double lowest;
+    double codesPerUnit;
+    uint32_t highestCode;
+    double codesPerHysteresis = 0; // 0: its code is sent as it stands
+};
+
+struct InputTriggers {
+    std::span<const uint32_t> sources[2] = {};
+    double levelLimit = 0; // levels reach from -limit to limit; 0: any level
+    double hysteresisLimit = 0;
+    bool hysteresisInForce = false; // a program reads the one in force, not the one it wrote last
+    bool unsignedDelay = false;     // a negative delay counts as the longest one, not as none
+    TriggerScale scale = {};
+};
+
+// How many times a ring holds the sections that a program asks for, when the driver may choose.
+enum class RingRepeats {
+    Once,
+    SecondOfData, // at least twice and until a second fits, unless there is one cycle
+};
+
+// The settings that programs reach through properties.
+enum class InputProperty : uint8_t {
+    ClockSource,
+    Rate,
+    ScanStart,
+    ScanCount,
+    EnabledChannels,
+    SectionLength,
+    SectionCount,
+    Cycles,
+    TriggerAction,
+    TriggerSource,
+    TriggerEdge,
+    TriggerDelay,
+    TriggerLevel,
+    TriggerHysteresis,
+};
+
+struct InputPropertyId {
+    PropertyId id;
+    InputProperty property;
+    uint8_t trigger = 0;
+};
+
+// The numbers by which programs and the kernel driver address one kind of clocked input.
+struct InputKind {
+    uint32_t setSettings; // requests
+    uint32_t setBuffer;
+    uint32_t execute;
+    EventId dataReady; // the first of four events: data ready, overrun, cache overflow, stopped
+    std::span<const InputPropertyId> properties;
+};
+
+constexpr InputPropertyId kAnalogInputProperties[] = {
+    {CFG_ConvertClockSource, InputProperty::ClockSource},
+    {CFG_ConvertClockRatePerChannel, InputProperty::Rate},
+    {CFG_ScanChannelStart, InputProperty::ScanStart},
+    {CFG_ScanChannelCount, InputProperty::ScanCount},
+    {CFG_ScanEnabledChannels, InputProperty::EnabledChannels},
+    {CFG_RecordSectionLength, InputProperty::SectionLength},
+    {CFG_RecordSectionCount, InputProperty::SectionCount},
+    {CFG_RecordCycles, InputProperty::Cycles},
+    {CFG_TriggerAction, InputProperty::TriggerAction, 0},
+    {CFG_TriggerSource, InputProperty::TriggerSource, 0},
+    {CFG_TriggerSourceEdge, InputProperty::TriggerEdge, 0},
+    {CFG_TriggerDelayCount, InputProperty::TriggerDelay, 0},
+    {CFG_TriggerSourceLevel, InputProperty::TriggerLevel, 0},
+    {CFG_TriggerHysteresisIndex, InputProperty::TriggerHysteresis, 0},
+    {CFG_Trigger1Action, InputProperty::TriggerAction, 1},
+    {CFG_Trigger1Source, InputProperty::TriggerSource, 1},
+    {CFG_Trigger1SourceEdge, InputProperty::TriggerEdge, 1},
+    {CFG_Trigger1DelayCount, InputProperty::TriggerDelay, 1},
+    {CFG_Trigger1SourceLevel, InputProperty::TriggerLevel, 1},
+    {CFG_Trigger1HysteresisIndex, InputProperty::TriggerHysteresis, 1},
+};
+
+constexpr InputKind kAnalogInput = {IOCTL_FAI_SET_PARAM, IOCTL_FAI_SET_BUFFER, IOCTL_FAI_EXEC,
+                                    EvtBufferedAiDataReady, kAnalogInputProperties};
+
+struct BufferedInputSpec {
+    const InputKind& kind = kAnalogInput;
+    InputSettingsLayout settings;
+    InputStateLayout state;
+    PointerRingLayout pointers = {};
+    RecordRingLayout records = {};
+
+    uint32_t sampleSize = 4;
+    bool kernelRing = false; // the kernel driver provides the ring, else the process
+    uint32_t maxSamples = 0x780000;
+    RingRepeats repeats = RingRepeats::SecondOfData;
+
+    std::span<const uint32_t> clockSources;
+    SampleClock clock = {};
+    bool scanWraps = false;          // a scan can go on from the last channel to the first
+    ErrorCode otherCycles = Success; // the answer to a record cycle count other than 1, when it is not taken
+    InputTriggers triggers = {};
+};
+
+#endif

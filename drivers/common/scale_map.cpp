@@ -1,0 +1,37 @@
+#include "drivers/common/scale_map.h"
+
+#include <string.h>
+
+#include <limits>
+#include <new>
+
+ErrorCode ScaleMap::setPieces(const MapFuncPiece* pieces, uint32_t size)
+{
+    const uint32_t count = CountOfMapFuncPieces(pieces, size);
+    if (count == 0) {
+        return ErrorParamFmtUnexpted;
+    }
+    std::unique_ptr<uint8_t[]> copy(new (std::nothrow) uint8_t[size]);
+    if (!copy) {
+        return ErrorMemoryNotEnough;
+    }
+    memcpy(copy.get(), pieces, size);
+    m_given = std::move(copy);
+    use(reinterpret_cast<const MapFuncPiece*>(m_given.get()), count);
+    return Success;
+}
+
+void ScaleMap::use(const MapFuncPiece* pieces, uint32_t count)
+{
+    m_pieces = pieces;
+    m_pieceCount = count;
+    if (pieces->Degree == 1) {
+        m_line = {pieces->UpperLimit, pieces->Coef[0], pieces->Coef[1]};
+    } else {
+        m_line = {-std::numeric_limits<double>::infinity(), 0, 0};
+    }
+    for (; count > 1; --count) {
+        pieces = nextPiece(pieces);
+    }
+    m_end = pieces->UpperLimit;
+}

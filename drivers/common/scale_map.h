@@ -1,0 +1,62 @@
+// The map of one analog channel between raw codes and physical values.
+#ifndef SCALE_MAP_H
+#define SCALE_MAP_H
+
+#include <algorithm>
+#include <memory>
+
+#include "user/scale_map.h"
+#include "user/zelutil.h"
+
+// It belongs to a range and starts as that range's own map; a client can put other pieces in its place.
+// Inputs beyond the last piece give that piece's value at its end. Nearly every map is one straight line,
+// which costs a comparison and a multiply-add.
+class ScaleMap {
+public:
+    struct Line {
+        double limit; // inputs up to this one lie on the line
+        double offset;
+        double slope;
+    };
+
+    // `builder` receives the table that one of the library's map builders shall fill.
+    template <class Builder>
+    void build(Builder builder)
+    {
+        builder(&m_built.table);
+        m_given.reset();
+        use(m_built.table.Pieces, m_built.table.PieceCount);
+    }
+
+    // A client's pieces; range and gain stay.
+    ErrorCode setPieces(const MapFuncPiece* pieces, uint32_t size);
+
+    const MapFuncPiece* pieces() const { return m_pieces; }
+    uint32_t size() const { return SizeOfMapFuncPieces(m_pieces, m_pieceCount); }
+    ValueRange range() const { return ValueRange(m_built.table.VrgType); }
+    uint32_t gain() const { return m_built.table.Gain; }
+
+    double operator()(double input) const
+    {
+        return input <= m_line.limit ? m_line.offset + m_line.slope * input
+                                     : evaluateMap(m_pieces, m_pieceCount, std::min(input, m_end));
+    }
+
+    // The first piece when it is a line; else one that serves no input.
+    const Line& line() const { return m_line; }
+
+private:
+    void use(const MapFuncPiece* pieces, uint32_t count);
+
+    union {
+        SCALE_TABLE table;
+        uint8_t room[offsetof(SCALE_TABLE, Pieces) + 4 * 56]; // the largest: four pieces of the fourth degree
+    } m_built = {};
+    std::unique_ptr<uint8_t[]> m_given;
+    const MapFuncPiece* m_pieces = nullptr; // of either
+    uint32_t m_pieceCount = 0;
+    double m_end = 0; // of the last piece
+    Line m_line = {};
+};
+
+#endif
