@@ -319,9 +319,12 @@ ErrorCode AiModule::channelProperty(const PropertyAccess& access)
     case CFG_IepeTypeOfChannels:
         return settingProperty(access, Iepe);
     case CFG_SaiAutoConvertChannelStart:
-        return autoConvertProperty(access, m_spec.autoConvert.start, 0, m_spec.channels - 1);
+        return autoConvertProperty(access, m_spec.autoConvert.start,
+                                   [this](uint32_t start) { return start % m_spec.channels; });
     case CFG_SaiAutoConvertChannelCount:
-        return autoConvertProperty(access, m_spec.autoConvert.count, 1, channelCount());
+        return autoConvertProperty(access, m_spec.autoConvert.count, [this](uint32_t count) {
+            return std::max(1u, std::min(channelCount(), count));
+        });
     default:
         return ErrorPropNotSpted;
     }
@@ -369,6 +372,24 @@ ErrorCode AiModule::settingProperty(const PropertyAccess& access, uint32_t index
         bytes[channel] = m_kernel.read<uint8_t>(setting.bytes + channel);
     }
     return access.answer(bytes, m_spec.channels);
+}
+
+// Kept as a program writes it, and read back within its limits.
+template <class Limit>
+ErrorCode AiModule::autoConvertProperty(const PropertyAccess& access, uint32_t offset, Limit limit)
+{
+    if (offset == 0) {
+        return ErrorPropNotSpted;
+    }
+    if (access.reads()) {
+        return access.answer(limit(m_kernel.read<uint32_t>(offset)));
+    }
+    uint32_t value;
+    if (ErrorCode result = access.take(value)) {
+        return result;
+    }
+    m_kernel.store(offset, value);
+    return notify(access, limit(value) == value ? Success : WarningPropValueOutOfRange);
 }
 
 // Nothing is sent unless every value is accepted.

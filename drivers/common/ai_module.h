@@ -90,7 +90,8 @@ private:
     ErrorCode readOrder(const PropertyAccess& access) const;
     ErrorCode readRanges(const PropertyAccess& access);
     ErrorCode settingProperty(const PropertyAccess& access, uint32_t index);
-    ErrorCode autoConvertProperty(const PropertyAccess& access, uint32_t offset, uint32_t effective);
+    template <class Limit>
+    ErrorCode autoConvertProperty(const PropertyAccess& access, uint32_t offset, Limit limit);
     ErrorCode writeSetting(const PropertyAccess& access, uint32_t index);
     bool encode(uint32_t index, uint32_t& value) const;
 

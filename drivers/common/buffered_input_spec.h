@@ -91,7 +91,7 @@ struct SampleClock {
     double lowest; // samples a second, of all channels together
     double highest;
     double timeBase;  // Hz
-    uint32_t divider; // its word in the settings
+    uint32_t divider = 0; // its word in the settings
 };
 
 // Levels as the card's comparators take them: code 0 stands for the lowest one.

@@ -1,0 +1,171 @@
+#include "drivers/common/paced_ai_module.h"
+
+namespace {
+
+constexpr uint32_t kChannelRow = 0x134; // register: first channel in bits 0 to 3, last one in bits 16 to 19
+constexpr uint32_t kChannelMask = 0xF;
+
+// Settings of clocked acquisition that only these cards have.
+constexpr uint32_t kScanCount = 12;
+constexpr uint32_t kScanClockSource = 16;
+constexpr uint32_t kScanRate = 20;
+constexpr uint32_t kConversionDivider = 40; // each less 1
+constexpr uint32_t kScanDivider = 44;
+
+constexpr uint32_t kInternalClock = 1;
+constexpr uint32_t kScanClockSources[] = {0, kInternalClock, 17};
+constexpr uint32_t kMostScans = 0xFFFFFF;
+
+} // namespace
+
+double PacedAiModule::limitRate(double rate) const
+{
+    const SampleClock& clock = m_bufferedSpec.clock;
+    return std::max(clock.lowest, std::min(clock.highest, rate));
+}
+
+uint32_t PacedAiModule::dividerOf(double rate) const
+{
+    return wholeDivider(m_bufferedSpec.clock.timeBase / limitRate(rate));
+}
+
+// ---------------------------------------------------------------------------------------------
+// Instant reads
+
+ErrorCode PacedAiModule::prepareRead(const ChannelList& scan)
+{
+    if (!m_kernel.writable()) {
+        return Success; // whoever owns the card decides what the pacer converts
+    }
+    uint32_t first = scan.channels[0];
+    uint32_t last = scan.channels[scan.count - 1];
+    if (last < first) {
+        first = 0;
+        last = channels() - 1;
+    }
+    const uint32_t row = m_registers.read<uint32_t>(kChannelRow);
+    const uint32_t rowFirst = row & kChannelMask;
+    const uint32_t rowLast = row >> 16 & kChannelMask;
+    if (isPacerRunning() && !m_paceChanged && rowFirst <= first && last <= rowLast) {
+        return Success;
+    }
+    startPacer(std::min(rowFirst, first) | std::max(rowLast, last) << 16,
+               dividerOf(m_kernel.read<double>(m_spec.autoConvert.rate)));
+    m_paceChanged = false;
+    return Success;
+}
+
+ErrorCode PacedAiModule::paceProperty(const PropertyAccess& access)
+{
+    if (access.reads()) {
+        return access.answer(limitRate(m_kernel.read<double>(m_spec.autoConvert.rate)));
+    }
+    double rate;
+    if (ErrorCode result = access.take(rate)) {
+        return result;
+    }
+    const uint32_t divider = dividerOf(rate);
+    m_kernel.store(m_spec.autoConvert.rate, rate);
+    m_kernel.store(m_spec.autoConvert.divider, divider);
+    m_paceChanged = m_buffered.state() == Running;
+    if (!m_paceChanged) {
+        changePace(divider);
+    }
+    return notify(access, limitRate(rate) == rate ? Success : WarningPropValueOutOfRange);
+}
+
+// ---------------------------------------------------------------------------------------------
+// Clocked acquisition
+
+ErrorCode PacedAiModule::adjustRate(double asked, uint32_t stored, uint32_t scanned, double& rate,
+                                    InputSettings* send) const
+{
+    const double total = asked * stored;
+    const uint64_t divider = dividerOf(total);
+    rate = m_bufferedSpec.clock.timeBase / double(divider * stored);
+    if (send) {
+        const uint64_t ofScan = std::min<uint64_t>(divider * stored / scanned - 1, UINT32_MAX);
+        const auto dividerFor = [&](uint32_t source) {
+            return send->get(source) == kInternalClock ? uint32_t(ofScan) : 1;
+        };
+        send->set(kConversionDivider, dividerFor(m_bufferedSpec.settings.clockSource));
+        send->set(kScanDivider, dividerFor(kScanClockSource));
+    }
+    return limitRate(total) == total ? Success : WarningPropValueOutOfRange;
+}
+
+void PacedAiModule::completeSettings(InputSettings& send) const
+{
+    send.set(kScanRate, m_bufferedSpec.clock.timeBase / dividerOf(send.get<double>(kScanRate)));
+
+    // A section is not longer than the ring.
+    const uint32_t total = send.get(m_bufferedSpec.settings.sampleCount);
+    const uint32_t length = send.get(m_bufferedSpec.settings.sectionLength);
+    send.set(m_bufferedSpec.settings.sectionLength, length != 0 ? std::min(length, total) : (total + 1) / 2);
+}
+
+ErrorCode PacedAiModule::scanSourceProperty(const PropertyAccess& access)
+{
+    if (access.reads()) {
+        return access.answer(m_buffered.settings().get(kScanClockSource));
+    }
+    uint32_t source;
+    if (ErrorCode result = access.take(source)) {
+        return result;
+    }
+    if (std::ranges::find(kScanClockSources, source) == std::end(kScanClockSources)) {
+        return ErrorPropValueNotSpted;
+    }
+    return m_buffered.store(access, kScanClockSource, source);
+}
+
+ErrorCode PacedAiModule::scanRateProperty(const PropertyAccess& access)
+{
+    if (access.reads()) {
+        const double rate = m_buffered.settings().get<double>(kScanRate);
+        return access.answer(m_bufferedSpec.clock.timeBase / dividerOf(rate));
+    }
+    double rate;
+    if (ErrorCode result = access.take(rate)) {
+        return result;
+    }
+    return m_buffered.store(access, kScanRate, rate,
+                            limitRate(rate) == rate ? Success : WarningPropValueOutOfRange);
+}
+
+ErrorCode PacedAiModule::scanCountProperty(const PropertyAccess& access)
+{
+    const auto limit = [](uint32_t count) { return std::max(1u, std::min(kMostScans, count)); };
+    if (access.reads()) {
+        return access.answer(limit(m_buffered.settings().get(kScanCount)));
+    }
+    uint32_t count;
+    if (ErrorCode result = access.take(count)) {
+        return result;
+    }
+    return m_buffered.store(access, kScanCount, limit(count),
+                            limit(count) == count ? Success : WarningPropValueOutOfRange);
+}
+
+// ---------------------------------------------------------------------------------------------
+
+ErrorCode PacedAiModule::ownProperty(const PropertyAccess& access)
+{
+    switch (access.id) {
+    case CFG_SaiAutoConvertClockRate:
+        return paceProperty(access);
+    case CFG_ScanClockSource:
+        return scanSourceProperty(access);
+    case CFG_ScanClockRate:
+        return scanRateProperty(access);
+    case CFG_ScanCount:
+        return scanCountProperty(access);
+    case CFG_OrderOfChannels: {
+        // Programs read the first channels' numbers alone and expect success.
+        const ErrorCode result = channelProperty(access);
+        return result == ErrorBufferTooSmall ? Success : result;
+    }
+    default:
+        return ErrorPropNotSpted;
+    }
+}

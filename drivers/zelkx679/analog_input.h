@@ -1,0 +1,74 @@
+// The analog inputs of the KX-679 and QD-679: 16 bits, 16 single-ended or 8 differential channels.
+#ifndef KX679_ANALOG_INPUT_H
+#define KX679_ANALOG_INPUT_H
+
+#include "drivers/common/paced_ai_module.h"
+
+constexpr VRG_INFO kInputRanges[] = {
+    {V_Neg5To5, 0x00, -5, 5},
+    {V_Neg2pt5To2pt5, 0x01, -2.5, 2.5},
+    {V_Neg1pt25To1pt25, 0x02, -1.25, 1.25},
+    {mV_Neg625To625, 0x03, -0.625, 0.625},
+    {V_Neg10To10, 0x04, -10, 10},
+    {V_0To10, 0x10, 0, 10},
+    {V_0To5, 0x11, 0, 5},
+    {V_0To2pt5, 0x12, 0, 2.5},
+    {V_0To1pt25, 0x13, 0, 1.25},
+    {mA_0To20, 0x80, -10, 10},
+    {mA_4To20, 0x81, -10, 10},
+};
+
+constexpr AiSpec kInputs = {
+    .channels = 16,
+    .paired = true,
+    .ranges = kInputRanges,
+    .map = MapShape::LineOrCurrent,
+    .codeMask = 0xFFFF0000,
+    .sampleRegisters = {.page = 1, .first = 0, .step = 4},
+    .countWritten = Success,
+    .logicalMaps = true,
+    .channelCount = 0x98,
+    .connection = {0x78, values(0, 1)},
+    .gain = {0x88},
+    .autoConvert = {.rate = 0x9C, .divider = 0xA8, .start = 0xAC, .count = 0xB0},
+};
+
+constexpr uint32_t kClockSources[] = {1, 17};
+constexpr uint32_t kTriggerSources[] = {0, 16, 18};
+constexpr uint32_t kTrigger1Sources[] = {0, 690, 19};
+
+constexpr BufferedInputSpec clockedInputs(double highestRate)
+{
+    return {
+        .settings = pacedInputSettings(0),
+        .state = {.settings = 0xB4, .state = 0x148, .length = 0x150, .overrun = 0x170, .events = 0x3DC},
+        .pointers = {.written = 0x164, .taken = 0x168, .wrapped = 0x16C, .startTime = 0x17C},
+        .kernelRing = true,
+        .repeats = RingRepeats::Once,
+        .clockSources = kClockSources,
+        .clock = {.lowest = 0.0233, .highest = highestRate, .timeBase = 100e6},
+        .scanWraps = true,
+        .triggers =
+            {
+                .sources = {kTriggerSources, kTrigger1Sources},
+                .levelLimit = 10,
+                .hysteresisLimit = 0.00197,
+                .hysteresisInForce = true,
+                .scale = {-10, 65535 / 20.0, 65535, 255 / 0.00197},
+            },
+    };
+}
+constexpr BufferedInputSpec kClockedInputs = clockedInputs(5e6);
+constexpr BufferedInputSpec kSlowClockedInputs = clockedInputs(1e6);
+
+class Kx679Inputs : public PacedAiModule {
+public:
+    using PacedAiModule::PacedAiModule;
+
+protected:
+    bool isPacerRunning() const override;
+    void startPacer(uint32_t row, uint32_t divider) override;
+    void changePace(uint32_t divider) override;
+};
+
+#endif
