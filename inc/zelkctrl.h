@@ -478,4 +478,6 @@ ZEL_SIZE_IS(DataMark, 16);
 ZEL_SIZE_IS(CalibrationData, 8);
 ZEL_SIZE_IS(PulseWidth, 16);
 
+#include "class_functions.h"
+
 #endif

@@ -5,7 +5,9 @@
 #ifndef CSCL_ARRAY_H
 #define CSCL_ARRAY_H
 
-#include <cstdint>
+#include <stddef.h>
+#include <stdint.h>
+
 #include <utility>
 #include <vector>
 

@@ -1,0 +1,8 @@
+// The functions for analog input, and their table.
+#include "cscl/ai/ai_objects.h"
+#include "cscl/base/settings.h"
+
+#define ROWS "cscl/api/ai.inl"
+#define TABLE_TYPE ZelAiFunctions
+#define TABLE s_ov4_ai
+#include "cscl/api/function_table.h"

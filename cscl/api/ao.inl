@@ -1,0 +1,93 @@
+// Analog output.
+//
+// Rows: slot in the function table, result, name, arguments, and what the function does.
+//   ZEL_FN      exported, too
+//   ZEL_HIDDEN  reached through the table alone
+//   ZEL_EMPTY   a slot without a function
+//   ZEL_LATER   not written yet: neither exported nor in the table
+// clang-format off
+
+ZEL_FN(0, int32_t, TAoChannel_getChannel, (AoChannelImpl* channel), int32_t(channel->tag))
+ZEL_FN(1, ValueRange, TAoChannel_getValueRange, (AoChannelImpl* channel),
+       channel->element<Result>(CFG_VrgTypeOfChannels))
+ZEL_FN(2, ErrorCode, TAoChannel_setValueRange, (AoChannelImpl* channel, ValueRange range),
+       channel->setElement(CFG_VrgTypeOfChannels, range, WhenSelected | WhenNotRunning))
+ZEL_EMPTY(3)
+ZEL_EMPTY(4)
+
+ZEL_FN(5, int32_t, TAoFeatures_getResolution, (AoFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureResolutionInBit))
+ZEL_FN(6, int32_t, TAoFeatures_getDataSize, (AoFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureDataSize))
+ZEL_FN(7, int32_t, TAoFeatures_getDataMask, (AoFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureDataMask))
+ZEL_FN(8, int32_t, TAoFeatures_getChannelCountMax, (AoFeaturesImpl* features), features->channelCount())
+ZEL_FN(9, XArray*, TAoFeatures_getValueRanges, (AoFeaturesImpl* features),
+       features->list(CFG_FeatureVrgTypes))
+ZEL_FN(10, ZelFlag, TAoFeatures_getExternalRefAntiPolar, (AoFeaturesImpl* features),
+       features->value<bool>(CFG_FeatureExtRefAntiPolar))
+ZEL_FN(11, ErrorCode, TAoFeatures_getExternalRefRange, (AoFeaturesImpl* features, MathInterval* range),
+       features->range(CFG_FeatureExtRefRange, range))
+ZEL_FN(12, ZelFlag, TAoFeatures_getBufferedAoSupported, (AoFeaturesImpl* features),
+       features->offers(CFG_FeatureConvertClockSources))
+ZEL_FN(13, int32_t, TAoFeatures_getSamplingMethod, (AoFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureChannelScanMethod))
+ZEL_FN(14, int32_t, TAoFeatures_getChannelStartBase, (AoFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureScanChannelStartBase, 1))
+ZEL_FN(15, int32_t, TAoFeatures_getChannelCountBase, (AoFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureScanChannelCountBase, 1))
+ZEL_FN(16, XArray*, TAoFeatures_getConvertClockSources, (AoFeaturesImpl* features),
+       features->list(CFG_FeatureConvertClockSources))
+ZEL_FN(17, ErrorCode, TAoFeatures_getConvertClockRange, (AoFeaturesImpl* features, MathInterval* range),
+       features->range(CFG_FeatureConvertClockRateRange, range))
+ZEL_FN(18, int32_t, TAoFeatures_getTriggerCount, (AoFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureTriggersCount))
+ZEL_FN(19, XArray*, TAoFeatures_getTriggerSources, (AoFeaturesImpl* features, int32_t trigger),
+       features->list(analogTrigger(trigger).sources))
+ZEL_FN(20, XArray*, TAoFeatures_getTriggerActions, (AoFeaturesImpl* features, int32_t trigger),
+       features->list(analogTrigger(trigger).actions))
+ZEL_FN(21, ErrorCode, TAoFeatures_getTriggerDelayRange, (AoFeaturesImpl* features, int32_t trigger,
+       MathInterval* range),
+       features->range(analogTrigger(trigger).delayRange, range))
+
+ZEL_LATER(22, ErrorCode, TAoChannel_getScaleTable, (AoChannelImpl* channel, int32_t* size,
+       MapFuncPiece* pieces))
+ZEL_LATER(23, ErrorCode, TAoChannel_setScaleTable, (AoChannelImpl* channel, int32_t size,
+       MapFuncPiece* pieces))
+ZEL_EMPTY(24)
+
+ZEL_LATER(25, AoFeaturesImpl*, TAoCtrlBase_getFeatures, (DaqCtrlBaseImpl* control))
+ZEL_LATER(26, XArray*, TAoCtrlBase_getChannels, (DaqCtrlBaseImpl* control))
+ZEL_LATER(27, int32_t, TAoCtrlBase_getChannelCount, (DaqCtrlBaseImpl* control))
+ZEL_LATER(28, double, TAoCtrlBase_getExtRefValueForUnipolar, (DaqCtrlBaseImpl* control))
+ZEL_LATER(29, ErrorCode, TAoCtrlBase_setExtRefValueForUnipolar, (DaqCtrlBaseImpl* control, double value))
+ZEL_LATER(30, double, TAoCtrlBase_getExtRefValueForBipolar, (DaqCtrlBaseImpl* control))
+ZEL_LATER(31, ErrorCode, TAoCtrlBase_setExtRefValueForBipolar, (DaqCtrlBaseImpl* control, double value))
+
+ZEL_LATER(32, ErrorCode, TInstantAoCtrl_WriteAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
+       void* raw, double* scaled))
+
+ZEL_LATER(33, ErrorCode, TBufferedAoCtrl_Prepare, (DaqCtrlBaseImpl* control))
+ZEL_LATER(34, ErrorCode, TBufferedAoCtrl_RunOnce, (DaqCtrlBaseImpl* control))
+ZEL_LATER(35, ErrorCode, TBufferedAoCtrl_Start, (DaqCtrlBaseImpl* control))
+ZEL_LATER(36, ErrorCode, TBufferedAoCtrl_Stop, (DaqCtrlBaseImpl* control, int32_t action))
+ZEL_LATER(37, void, TBufferedAoCtrl_Release, (DaqCtrlBaseImpl* control))
+ZEL_LATER(38, ErrorCode, TBufferedAoCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
+       int32_t* offset))
+ZEL_LATER(39, ErrorCode, TBufferedAoCtrl_SetData, (DaqCtrlBaseImpl* control, int32_t elementSize,
+       int32_t count, void* data))
+ZEL_LATER(40, void*, TBufferedAoCtrl_getBuffer, (DaqCtrlBaseImpl* control))
+ZEL_LATER(41, int32_t, TBufferedAoCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control))
+ZEL_LATER(42, ScanChannelImpl*, TBufferedAoCtrl_getScanChannel, (DaqCtrlBaseImpl* control))
+ZEL_LATER(43, ConvertClockImpl*, TBufferedAoCtrl_getConvertClock, (DaqCtrlBaseImpl* control))
+ZEL_LATER(44, TriggerImpl*, TBufferedAoCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index))
+ZEL_LATER(45, ZelFlag, TBufferedAoCtrl_getStreaming, (DaqCtrlBaseImpl* control))
+ZEL_LATER(46, ErrorCode, TBufferedAoCtrl_setStreaming, (DaqCtrlBaseImpl* control, uint8_t streaming))
+
+ZEL_LATER(47, double, TAoChannel_getExtRefBipolar, (AoChannelImpl* channel))
+ZEL_LATER(48, ErrorCode, TAoChannel_setExtRefBipolar, (AoChannelImpl* channel, double value))
+ZEL_LATER(49, double, TAoChannel_getExtRefUnipolar, (AoChannelImpl* channel))
+ZEL_LATER(50, ErrorCode, TAoChannel_setExtRefUnipolar, (AoChannelImpl* channel, double value))
+
+ZEL_FN(51, ZelFlag, TAoFeatures_getRetriggerable, (AoFeaturesImpl* features),
+       features->value<bool>(CFG_FeatureRetriggerable))

@@ -1,0 +1,8 @@
+// The functions for digital input and output, and their table.
+#include "cscl/base/settings.h"
+#include "cscl/dio/dio_objects.h"
+
+#define ROWS "cscl/api/dio.inl"
+#define TABLE_TYPE ZelDioFunctions
+#define TABLE s_ov4_dio
+#include "cscl/api/function_table.h"

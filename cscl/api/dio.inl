@@ -1,0 +1,238 @@
+// Digital input and output.
+//
+// Rows: slot in the function table, result, name, arguments, and what the function does.
+//   ZEL_FN      exported, too
+//   ZEL_HIDDEN  reached through the table alone
+//   ZEL_EMPTY   a slot without a function
+//   ZEL_LATER   not written yet: neither exported nor in the table
+// clang-format off
+
+ZEL_FN(0, int32_t, TDioPort_getPort, (DioPortImpl* port), int32_t(port->tag))
+ZEL_LATER(1, DioPortDir, TDioPort_getDirection, (DioPortImpl* port))
+ZEL_LATER(2, ErrorCode, TDioPort_setDirection, (DioPortImpl* port, DioPortDir direction))
+ZEL_LATER(3, uint8_t, TDioPort_getDiInversePort, (DioPortImpl* port))
+ZEL_LATER(4, ErrorCode, TDioPort_setDiInversePort, (DioPortImpl* port, uint8_t value))
+ZEL_EMPTY(5)
+ZEL_EMPTY(6)
+
+ZEL_FN(7, int32_t, TDiintChannel_getChannel, (DiintChannelImpl* channel), int32_t(channel->tag))
+ZEL_LATER(8, ZelFlag, TDiintChannel_getEnabled, (DiintChannelImpl* channel))
+ZEL_LATER(9, ErrorCode, TDiintChannel_setEnabled, (DiintChannelImpl* channel, uint8_t enabled))
+ZEL_FN(10, ZelFlag, TDiintChannel_getGated, (DiintChannelImpl* channel),
+       channel->byteElement(CFG_DiintGateEnabledChannels) != 0)
+ZEL_FN(11, ErrorCode, TDiintChannel_setGated, (DiintChannelImpl* channel, uint8_t gated),
+       channel->setByteElement(CFG_DiintGateEnabledChannels, gated != 0, WhenSelected))
+ZEL_FN(12, ActiveSignal, TDiintChannel_getTrigEdge, (DiintChannelImpl* channel),
+       Result(channel->byteElement(CFG_DiintTriggerEdgeOfChannels)))
+ZEL_FN(13, ErrorCode, TDiintChannel_setTrigEdge, (DiintChannelImpl* channel, ActiveSignal edge),
+       channel->setByteElement(CFG_DiintTriggerEdgeOfChannels, uint8_t(edge), WhenSelected))
+
+ZEL_FN(14, int32_t, TDiCosintPort_getPort, (DiCosintPortImpl* port), int32_t(port->tag))
+ZEL_LATER(15, uint8_t, TDiCosintPort_getMask, (DiCosintPortImpl* port))
+ZEL_LATER(16, ErrorCode, TDiCosintPort_setMask, (DiCosintPortImpl* port, uint8_t mask))
+
+ZEL_FN(17, int32_t, TDiPmintPort_getPort, (DiPmintPortImpl* port), int32_t(port->tag))
+ZEL_LATER(18, uint8_t, TDiPmintPort_getMask, (DiPmintPortImpl* port))
+ZEL_LATER(19, ErrorCode, TDiPmintPort_setMask, (DiPmintPortImpl* port, uint8_t mask))
+ZEL_FN(20, uint8_t, TDiPmintPort_getPattern, (DiPmintPortImpl* port),
+       port->byteElement(CFG_DiPmintValueOfPorts))
+ZEL_FN(21, ErrorCode, TDiPmintPort_setPattern, (DiPmintPortImpl* port, uint8_t pattern),
+       port->setByteElement(CFG_DiPmintValueOfPorts, pattern, WhenSelected))
+
+ZEL_LATER(22, ZelFlag, TDioFeatures_getPortProgrammable, (DioFeaturesImpl* features))
+ZEL_LATER(23, int32_t, TDioFeatures_getChannelCountMax, (DioFeaturesImpl* features))
+ZEL_LATER(24, int32_t, TDioFeatures_getPortCount, (DioFeaturesImpl* features))
+ZEL_FN(25, XArray*, TDioFeatures_getPortsType, (DioFeaturesImpl* features),
+       features->bytes(CFG_FeaturePortsType))
+ZEL_LATER(26, ZelFlag, TDioFeatures_getDiSupported, (DioFeaturesImpl* features))
+ZEL_LATER(27, ZelFlag, TDioFeatures_getDoSupported, (DioFeaturesImpl* features))
+ZEL_FN(28, XArray*, TDioFeatures_getDiDataMask, (DioFeaturesImpl* features),
+       features->bytes(CFG_DiDataMaskOfPorts))
+ZEL_FN(29, ZelFlag, TDioFeatures_getDiNoiseFilterSupported, (DioFeaturesImpl* features),
+       features->offers(CFG_FeatureNoiseFilterOfChannels))
+ZEL_FN(30, XArray*, TDioFeatures_getDiNoiseFilterOfChannels, (DioFeaturesImpl* features),
+       features->bytes(CFG_FeatureNoiseFilterOfChannels))
+ZEL_FN(31, ErrorCode, TDioFeatures_getDiNoiseFilterBlockTimeRange, (DioFeaturesImpl* features,
+       MathInterval* range),
+       features->range(CFG_FeatureNoiseFilterBlockTimeRange, range))
+ZEL_FN(32, ZelFlag, TDioFeatures_getDiintSupported, (DioFeaturesImpl* features),
+       features->offers(CFG_FeatureDiintOfChannels))
+ZEL_FN(33, ZelFlag, TDioFeatures_getDiintGateSupported, (DioFeaturesImpl* features),
+       features->offers(CFG_FeatureDiintGateOfChannels))
+ZEL_FN(34, ZelFlag, TDioFeatures_getDiCosintSupported, (DioFeaturesImpl* features),
+       features->offers(CFG_FeatureDiCosintOfChannels))
+ZEL_FN(35, ZelFlag, TDioFeatures_getDiPmintSupported, (DioFeaturesImpl* features),
+       features->offers(CFG_FeatureDiPmintOfChannels))
+ZEL_FN(36, XArray*, TDioFeatures_getDiintTriggerEdges, (DioFeaturesImpl* features),
+       features->byteList(CFG_FeatureDiintTriggerEdges))
+ZEL_FN(37, XArray*, TDioFeatures_getDiintOfChannels, (DioFeaturesImpl* features),
+       features->bytes(CFG_FeatureDiintOfChannels))
+ZEL_FN(38, XArray*, TDioFeatures_getDiintGateOfChannels, (DioFeaturesImpl* features),
+       features->bytes(CFG_FeatureDiintGateOfChannels))
+ZEL_LATER(39, XArray*, TDioFeatures_getDiCosintOfPorts, (DioFeaturesImpl* features))
+ZEL_LATER(40, XArray*, TDioFeatures_getDiPmintOfPorts, (DioFeaturesImpl* features))
+ZEL_FN(41, XArray*, TDioFeatures_getDiSnapEventSources, (DioFeaturesImpl* features),
+       features->list(CFG_FeatureDiSnapEventSources))
+ZEL_FN(42, XArray*, TDioFeatures_getDoDataMask, (DioFeaturesImpl* features),
+       features->bytes(CFG_DoDataMaskOfPorts))
+ZEL_FN(43, XArray*, TDioFeatures_getDoFreezeSignalSources, (DioFeaturesImpl* features),
+       features->list(CFG_FeatureDoFreezeSignalSources))
+ZEL_FN(44, ErrorCode, TDioFeatures_getDoReflectWdtFeedIntervalRange, (DioFeaturesImpl* features,
+       MathInterval* range),
+       features->range(CFG_FeatureDoReflectWdtFeedIntervalRange, range))
+
+ZEL_LATER(45, DioFeaturesImpl*, TDioCtrlBase_getFeatures, (DaqCtrlBaseImpl* control))
+ZEL_LATER(46, int32_t, TDioCtrlBase_getPortCount, (DaqCtrlBaseImpl* control))
+ZEL_LATER(47, XArray*, TDioCtrlBase_getPorts, (DaqCtrlBaseImpl* control))
+
+ZEL_LATER(48, ErrorCode, TInstantDiCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
+       uint8_t* data))
+ZEL_LATER(49, ErrorCode, TInstantDiCtrl_ReadBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
+       uint8_t* value))
+ZEL_LATER(50, ErrorCode, TInstantDiCtrl_SnapStart, (DaqCtrlBaseImpl* control))
+ZEL_LATER(51, ErrorCode, TInstantDiCtrl_SnapStop, (DaqCtrlBaseImpl* control))
+ZEL_LATER(52, double, TInstantDiCtrl_getNoiseFilterBlockTime, (DaqCtrlBaseImpl* control))
+ZEL_LATER(53, ErrorCode, TInstantDiCtrl_setNoiseFilterBlockTime, (DaqCtrlBaseImpl* control, double time))
+ZEL_LATER(54, XArray*, TInstantDiCtrl_getNoiseFilter, (DaqCtrlBaseImpl* control))
+ZEL_LATER(55, XArray*, TInstantDiCtrl_getDiintChannels, (DaqCtrlBaseImpl* control))
+ZEL_LATER(56, XArray*, TInstantDiCtrl_getDiCosintPorts, (DaqCtrlBaseImpl* control))
+ZEL_LATER(57, XArray*, TInstantDiCtrl_getDiPmintPorts, (DaqCtrlBaseImpl* control))
+
+ZEL_LATER(58, ErrorCode, TInstantDoCtrl_WriteAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
+       uint8_t* data))
+ZEL_LATER(59, ErrorCode, TInstantDoCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
+       uint8_t* data))
+ZEL_LATER(60, ErrorCode, TInstantDoCtrl_WriteBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
+       uint8_t value))
+ZEL_LATER(61, ErrorCode, TInstantDoCtrl_ReadBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
+       uint8_t* value))
+
+ZEL_LATER(62, XArray*, TDioFeatures_getDataMask, (DioFeaturesImpl* features))
+ZEL_FN(63, int32_t, TDioFeatures_getDoPresetValueDepository, (DioFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureDoInitialStateDepository))
+
+ZEL_FN(64, uint8_t, TDioPort_getDoPresetValue, (DioPortImpl* port),
+       port->byteElement(CFG_DoInitialStateOfPorts))
+ZEL_FN(65, ErrorCode, TDioPort_setDoPresetValue, (DioPortImpl* port, uint8_t value),
+       port->setByteElement(CFG_DoInitialStateOfPorts, value))
+
+ZEL_FN(66, XArray*, TDioFeatures_getDoCircuitSelectableTypes, (DioFeaturesImpl* features),
+       features->byteList(CFG_FeatureDoCircuitSelectableTypes))
+
+ZEL_FN(67, DoCircuitType, TDioPort_getDoCircuitType, (DioPortImpl* port),
+       port->byteElement(CFG_DoCircuitTypeOfPorts))
+ZEL_FN(68, ErrorCode, TDioPort_setDoCircuitType, (DioPortImpl* port, DoCircuitType type),
+       port->setByteElement(CFG_DoCircuitTypeOfPorts, uint8_t(type)))
+
+ZEL_FN(69, ZelFlag, TDioFeatures_getBufferedDiSupported, (DioFeaturesImpl* features),
+       features->offers(CFG_FeatureDiConvertClockSources))
+ZEL_FN(70, int32_t, TDioFeatures_getDiSamplingMethod, (DioFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureDiPortScanMethod))
+ZEL_FN(71, XArray*, TDioFeatures_getDiConvertClockSources, (DioFeaturesImpl* features),
+       features->list(CFG_FeatureDiConvertClockSources))
+ZEL_FN(72, ErrorCode, TDioFeatures_getDiConvertClockRange, (DioFeaturesImpl* features, MathInterval* range),
+       features->range(CFG_FeatureDiConvertClockRateRange, range))
+ZEL_FN(73, ZelFlag, TDioFeatures_getDiRetriggerable, (DioFeaturesImpl* features),
+       features->value<bool>(CFG_FeatureRetriggerable))
+ZEL_FN(74, int32_t, TDioFeatures_getDiTriggerCount, (DioFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureDiTriggersCount))
+ZEL_FN(75, XArray*, TDioFeatures_getDiTriggerActions, (DioFeaturesImpl* features, int32_t trigger),
+       features->list(diTrigger(trigger).actions))
+ZEL_FN(76, ErrorCode, TDioFeatures_getDiTriggerDelayRange, (DioFeaturesImpl* features, int32_t trigger,
+       MathInterval* range),
+       features->range(diTrigger(trigger).delayRange, range))
+ZEL_FN(77, XArray*, TDioFeatures_getDiTriggerSources, (DioFeaturesImpl* features, int32_t trigger),
+       features->list(diTrigger(trigger).sources))
+ZEL_FN(78, int32_t, TDioFeatures_getDiTriggerSourceVrg, (DioFeaturesImpl* features, int32_t trigger),
+       features->value<Result>(diTrigger(trigger).sourceValueRange))
+ZEL_FN(79, double, TDioFeatures_getDiTriggerHysteresisIndexMax, (DioFeaturesImpl* features, int32_t trigger),
+       features->value<Result>(diTrigger(trigger).hysteresisMax))
+ZEL_FN(80, int32_t, TDioFeatures_getDiTriggerHysteresisIndexStep, (DioFeaturesImpl* features,
+       int32_t trigger),
+       features->value<Result>(diTrigger(trigger).hysteresisStep))
+
+ZEL_LATER(81, ErrorCode, TBufferedDiCtrl_Prepare, (DaqCtrlBaseImpl* control))
+ZEL_LATER(82, ErrorCode, TBufferedDiCtrl_Start, (DaqCtrlBaseImpl* control))
+ZEL_LATER(83, ErrorCode, TBufferedDiCtrl_Stop, (DaqCtrlBaseImpl* control))
+ZEL_LATER(84, void, TBufferedDiCtrl_Release, (DaqCtrlBaseImpl* control))
+ZEL_LATER(85, ErrorCode, TBufferedDiCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
+       int32_t* offset))
+ZEL_LATER(86, ErrorCode, TBufferedDiCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t count, uint8_t* data,
+       int32_t timeout, int32_t* returned, double* startTime, int32_t* markCount, DataMark* marks))
+ZEL_LATER(87, void*, TBufferedDiCtrl_getBuffer, (DaqCtrlBaseImpl* control))
+ZEL_LATER(88, int32_t, TBufferedDiCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control))
+ZEL_LATER(89, ScanPortImpl*, TBufferedDiCtrl_getScanPort, (DaqCtrlBaseImpl* control))
+ZEL_LATER(90, ConvertClockImpl*, TBufferedDiCtrl_getConvertClock, (DaqCtrlBaseImpl* control))
+ZEL_LATER(91, TriggerImpl*, TBufferedDiCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index))
+
+ZEL_FN(92, int32_t, TDioFeatures_getDataSize, (DioFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureDataSize))
+ZEL_FN(93, int32_t, TDioFeatures_getResolution, (DioFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureResolutionInBit))
+ZEL_FN(94, ZelFlag, TDioFeatures_getBufferedDoSupported, (DioFeaturesImpl* features),
+       features->offers(CFG_FeatureDoConvertClockSources))
+ZEL_FN(95, int32_t, TDioFeatures_getDoSamplingMethod, (DioFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureDoPortScanMethod))
+ZEL_FN(96, XArray*, TDioFeatures_getDoConvertClockSources, (DioFeaturesImpl* features),
+       features->list(CFG_FeatureDoConvertClockSources))
+ZEL_FN(97, ErrorCode, TDioFeatures_getDoConvertClockRange, (DioFeaturesImpl* features, MathInterval* range),
+       features->range(CFG_FeatureDoConvertClockRateRange, range))
+ZEL_FN(98, ZelFlag, TDioFeatures_getDoRetriggerable, (DioFeaturesImpl* /*features*/), 0)
+ZEL_FN(99, int32_t, TDioFeatures_getDoTriggerCount, (DioFeaturesImpl* features),
+       features->value<Result>(CFG_FeatureDoTriggersCount))
+ZEL_FN(100, XArray*, TDioFeatures_getDoTriggerActions, (DioFeaturesImpl* features, int32_t trigger),
+       features->list(doTrigger(trigger).actions))
+ZEL_FN(101, ErrorCode, TDioFeatures_getDoTriggerDelayRange, (DioFeaturesImpl* features, int32_t trigger,
+       MathInterval* range),
+       features->range(doTrigger(trigger).delayRange, range))
+ZEL_FN(102, XArray*, TDioFeatures_getDoTriggerSources, (DioFeaturesImpl* features, int32_t trigger),
+       features->list(doTrigger(trigger).sources))
+ZEL_FN(103, int32_t, TDioFeatures_getDoTriggerSourceVrg, (DioFeaturesImpl* features, int32_t trigger),
+       features->value<Result>(doTrigger(trigger).sourceValueRange))
+ZEL_FN(104, double, TDioFeatures_getDoTriggerHysteresisIndexMax, (DioFeaturesImpl* features, int32_t trigger),
+       features->value<Result>(doTrigger(trigger).hysteresisMax))
+ZEL_FN(105, int32_t, TDioFeatures_getDoTriggerHysteresisIndexStep, (DioFeaturesImpl* features,
+       int32_t trigger),
+       features->value<Result>(doTrigger(trigger).hysteresisStep))
+
+ZEL_LATER(106, ErrorCode, TBufferedDoCtrl_Prepare, (DaqCtrlBaseImpl* control))
+ZEL_LATER(107, ErrorCode, TBufferedDoCtrl_RunOnce, (DaqCtrlBaseImpl* control))
+ZEL_LATER(108, ErrorCode, TBufferedDoCtrl_Start, (DaqCtrlBaseImpl* control))
+ZEL_LATER(109, ErrorCode, TBufferedDoCtrl_Stop, (DaqCtrlBaseImpl* control, int32_t action))
+ZEL_LATER(110, void, TBufferedDoCtrl_Release, (DaqCtrlBaseImpl* control))
+ZEL_LATER(111, ErrorCode, TBufferedDoCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
+       int32_t* offset))
+ZEL_LATER(112, ErrorCode, TBufferedDoCtrl_SetData, (DaqCtrlBaseImpl* control, int32_t count, uint8_t* data))
+ZEL_LATER(113, void*, TBufferedDoCtrl_getBuffer, (DaqCtrlBaseImpl* control))
+ZEL_LATER(114, int32_t, TBufferedDoCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control))
+ZEL_LATER(115, ScanPortImpl*, TBufferedDoCtrl_getScanPort, (DaqCtrlBaseImpl* control))
+ZEL_LATER(116, ConvertClockImpl*, TBufferedDoCtrl_getConvertClock, (DaqCtrlBaseImpl* control))
+ZEL_LATER(117, TriggerImpl*, TBufferedDoCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index))
+ZEL_EMPTY(118)
+ZEL_EMPTY(119)
+ZEL_EMPTY(120)
+
+ZEL_FN(121, int32_t, TScanPort_getPortStart, (ScanPortImpl* port), port->value<Result>(port->ids.start))
+ZEL_FN(122, ErrorCode, TScanPort_setPortStart, (ScanPortImpl* port, int32_t start),
+       port->setValue(port->ids.start, start, kSettingRules))
+ZEL_FN(123, int32_t, TScanPort_getPortCount, (ScanPortImpl* port), port->value<Result>(port->ids.count))
+ZEL_FN(124, ErrorCode, TScanPort_setPortCount, (ScanPortImpl* port, int32_t count),
+       port->setValue(port->ids.count, count, kSettingRules))
+ZEL_FN(125, ErrorCode, TScanPort_getPortMap, (ScanPortImpl* port, int32_t count, int8_t* map),
+       port->map(port->ids.map, count, map))
+ZEL_FN(126, ErrorCode, TScanPort_setPortMap, (ScanPortImpl* port, int32_t count, const int8_t* map),
+       port->setMap(port->ids.map, count, map))
+ZEL_FN(127, int32_t, TScanPort_getSectionLength, (ScanPortImpl* port),
+       port->value<Result>(port->ids.sectionLength))
+ZEL_FN(128, ErrorCode, TScanPort_setSectionLength, (ScanPortImpl* port, int32_t length),
+       port->setValue(port->ids.sectionLength, length, kSettingRules))
+ZEL_FN(129, int32_t, TScanPort_getSectionCount, (ScanPortImpl* port),
+       port->value<Result>(port->ids.sectionCount))
+ZEL_FN(130, ErrorCode, TScanPort_setSectionCount, (ScanPortImpl* port, int32_t count),
+       port->setValue(port->ids.sectionCount, count, kSettingRules))
+ZEL_FN(131, int32_t, TScanPort_getCycles, (ScanPortImpl* port), port->value<Result>(port->ids.cycles, 1))
+ZEL_FN(132, ErrorCode, TScanPort_setCycles, (ScanPortImpl* port, int32_t cycles),
+       port->setValue(port->ids.cycles, cycles, kSettingRules))
+
+ZEL_LATER(133, uint8_t, TDioPort_getDiOpenState, (DioPortImpl* port))
+ZEL_LATER(134, ErrorCode, TDioPort_setDiOpenState, (DioPortImpl* port, uint8_t value))

@@ -1,0 +1,34 @@
+// Conversions, properties and fused devices.
+//
+// Rows: slot in the function table, result, name, arguments, and what the function does.
+//   ZEL_FN      exported, too
+//   ZEL_HIDDEN  reached through the table alone
+//   ZEL_EMPTY   a slot without a function
+//   ZEL_LATER   not written yet: neither exported nor in the table
+// clang-format off
+
+ZEL_LATER(0, ErrorCode, KvxGetValueRangeInformation, (ValueRange type, uint32_t size, wchar_t* text,
+       MathInterval* range, int32_t* unit))
+ZEL_LATER(1, ErrorCode, KvxGetSignalConnectionInformation, (SignalDrop signal, uint32_t size, wchar_t* text,
+       int32_t* connectionClass))
+ZEL_LATER(2, double, KvxTranslateTemperatureScale, (int32_t scale, double celsius))
+ZEL_LATER(3, ErrorCode, KvxEnumToString, (const wchar_t* category, int32_t value, uint32_t length,
+       wchar_t* text))
+ZEL_LATER(4, ErrorCode, KvxStringToEnum, (const wchar_t* category, const wchar_t* text, int32_t* value))
+ZEL_LATER(5, ErrorCode, KvxDeviceGetLinkageInfo, (int32_t unused, int32_t index, int32_t* deviceNumber,
+       wchar_t* description, int32_t* further))
+ZEL_LATER(6, ErrorCode, KvxEventClearFlag, (void* handle, EventId event, uint32_t lParam, uint32_t rParam))
+ZEL_LATER(7, ErrorCode, KvxPropertyRead, (void* handle, PropertyId id, uint32_t size, void* buffer,
+       uint32_t* length, uint32_t* attribute))
+ZEL_LATER(8, ErrorCode, KvxPropertyWrite, (void* handle, PropertyId id, uint32_t length, void* buffer,
+       uint32_t notify))
+ZEL_LATER(9, ErrorCode, KvxFusionDeviceCreate, (uint32_t count, const int32_t* children,
+       int32_t* fusedDevice))
+ZEL_LATER(10, ErrorCode, KvxFusionDeviceAddChildren, (int32_t fusedDevice, uint32_t count,
+       const int32_t* children))
+ZEL_LATER(11, ErrorCode, KvxFusionDeviceDeleteChildren, (int32_t fusedDevice, uint32_t count,
+       const int32_t* children))
+ZEL_LATER(12, ErrorCode, KvxFusionDeviceGetChildren, (int32_t fusedDevice, int32_t* count, int32_t* children))
+ZEL_LATER(13, ErrorCode, KvxDeviceFusionableCheck, (int32_t fusedDevice, uint32_t count,
+       const int32_t* devices))
+ZEL_LATER(14, ErrorCode, KvxIsFusionDevice, (int32_t deviceNumber))

@@ -1,0 +1,163 @@
+#include "cscl/base/control_kinds.h"
+
+#include <algorithm>
+
+#include "cscl/base/daq_ctrl_base.h"
+#include "cscl/base/property.h"
+
+namespace {
+
+template <class Control>
+DaqCtrlBaseImpl* make(const ControlKind& kind)
+{
+    return new Control(kind);
+}
+
+constexpr EventId kBufferedAiEvents[] = {
+    EvtBufferedAiDataReady, EvtBufferedAiOverrun, EvtBufferedAiCacheOverflow,
+    EvtBufferedAiStopped,   EvtBufferedAiBurnOut,
+};
+constexpr EventId kWaveformAiEvents[] = {
+    EvtBufferedAiDataReady,
+    EvtBufferedAiOverrun,
+    EvtBufferedAiCacheOverflow,
+    EvtBufferedAiStopped,
+    EvtBufferedAiBurnOut,
+    EvtBufferedAiTimeStampOverrun,
+    EvtBufferedAiTimeStampCacheOverflow,
+    EvtBufferedAiMarkOverrun,
+};
+constexpr EventId kBufferedAoEvents[] = {
+    EvtBufferedAoDataTransmitted, EvtBufferedAoUnderrun, EvtBufferedAoCacheEmptied,
+    EvtBufferedAoTransStopped,    EvtBufferedAoStopped,
+};
+constexpr EventId kInstantDiEvents[] = {EvtDiInterrupt, EvtDiStatusChange, EvtDiPatternMatch};
+constexpr EventId kBufferedDiEvents[] = {
+    EvtBufferedDiDataReady,
+    EvtBufferedDiOverrun,
+    EvtBufferedDiCacheOverflow,
+    EvtBufferedDiStopped,
+};
+constexpr EventId kBufferedDoEvents[] = {
+    EvtBufferedDoDataTransmitted, EvtBufferedDoUnderrun, EvtBufferedDoCacheEmptied,
+    EvtBufferedDoTransStopped,    EvtBufferedDoStopped,
+};
+
+// The event of counter 0 stands for that event of every counter.
+constexpr EventId kOneShotEvents[] = {EvtCntOneShot0};
+constexpr EventId kTimerEvents[] = {EvtCntTimer0};
+constexpr EventId kPwMeterEvents[] = {EvtCntPwmInOverflow0};
+constexpr EventId kUdCounterEvents[] = {EvtUdIndex0};
+constexpr EventId kCounterInputEvents[] = {
+    EvtCiDataReady,
+    EvtCiOverrun,
+    EvtCiCacheOverflow,
+    EvtCntrStopped,
+};
+constexpr EventId kCounterOutputEvents[] = {
+    EvtCoDataTransmitted, EvtCoUnderrun, EvtCoCacheEmptied, EvtCoTransStopped, EvtCntrStopped,
+};
+
+// A kind without `make` can't be created yet.
+constexpr ControlKind kControlKinds[] = {
+    {.bit = CtrlInstantAi, .module = DaqAi, .canOnlyRead = true},
+    {.bit = CtrlBufferedAi, .module = DaqAi, .events = kBufferedAiEvents},
+    {.bit = CtrlWaveformAi, .module = DaqAi, .events = kWaveformAiEvents},
+    {.bit = CtrlInstantAo, .module = DaqAo},
+    {.bit = CtrlBufferedAo, .module = DaqAo, .events = kBufferedAoEvents},
+    {.bit = CtrlInstantDi, .module = DaqDio, .canOnlyRead = true, .events = kInstantDiEvents},
+    {.bit = CtrlInstantDo, .module = DaqDio},
+    {.bit = CtrlBufferedDi, .module = DaqDio, .events = kBufferedDiEvents},
+    {.bit = CtrlBufferedDo, .module = DaqDio, .events = kBufferedDoEvents},
+    {.bit = CtrlEventCounter, .module = DaqCounter},
+    {.bit = CtrlFreqMeter, .module = DaqCounter},
+    {.bit = CtrlOneShot, .module = DaqCounter, .events = kOneShotEvents},
+    {.bit = CtrlTimerPulse, .module = DaqCounter, .events = kTimerEvents},
+    {.bit = CtrlPwMeter, .module = DaqCounter, .events = kPwMeterEvents},
+    {.bit = CtrlPwModulator, .module = DaqCounter},
+    {.bit = CtrlUdCounter, .module = DaqCounter, .events = kUdCounterEvents},
+    {.bit = CtrlAbsCounter, .module = DaqCounter},
+    {.bit = CtrlBfdEventCounter, .module = DaqCounter, .events = kCounterInputEvents},
+    {.bit = CtrlBfdPwMeter, .module = DaqCounter, .events = kCounterInputEvents},
+    {.bit = CtrlBfdUdCounter, .module = DaqCounter, .events = kCounterInputEvents},
+    {.bit = CtrlBfdPwModulator, .module = DaqCounter, .events = kCounterOutputEvents},
+    {.bit = CtrlCalibration, .module = DaqCali, .canOnlyRead = true},
+    {.bit = CtrlFirmware, .module = DaqFw, .canOnlyRead = true},
+};
+
+// What one counter can do, and the control that makes use of it.
+constexpr struct {
+    CounterCapability capability;
+    uint32_t kind;
+} kCounterCapabilities[] = {
+    {2, CtrlEventCounter}, {3, CtrlOneShot},         {4, CtrlTimerPulse},    {5, CtrlFreqMeter},
+    {6, CtrlPwMeter},      {7, CtrlPwModulator},     {8, CtrlUdCounter},     {9, CtrlBfdEventCounter},
+    {10, CtrlBfdPwMeter},  {11, CtrlBfdPwModulator}, {12, CtrlBfdUdCounter}, {14, CtrlAbsCounter},
+};
+
+uint32_t digitalKinds(DaqModule& module)
+{
+    constexpr uint8_t kInputOnly = 0;
+    constexpr uint8_t kOutputOnly = 1;
+
+    uint32_t kinds = 0;
+    DaqProperty ports(module, CFG_FeaturePortsType);
+    for (uint8_t type : ports.elements<uint8_t>()) {
+        kinds |= type != kOutputOnly ? CtrlInstantDi : 0;
+        kinds |= type != kInputOnly ? CtrlInstantDo : 0;
+    }
+    kinds |= isOffered(module, CFG_FeatureDiConvertClockSources) ? CtrlBufferedDi : 0;
+    kinds |= isOffered(module, CFG_FeatureDoConvertClockSources) ? CtrlBufferedDo : 0;
+    return kinds;
+}
+
+uint32_t counterKinds(DaqModule& module)
+{
+    uint32_t kinds = 0;
+    const int32_t count = std::min(readChannelCount(module), MAX_CNTR_CH_COUNT);
+    for (int32_t counter = 0; counter < count; counter++) {
+        kinds |= counterKinds(module, counter);
+    }
+    return kinds;
+}
+
+} // namespace
+
+const ControlKind* findControlKind(uint32_t bit)
+{
+    const auto* kind = std::ranges::find(kControlKinds, bit, &ControlKind::bit);
+    return kind == std::end(kControlKinds) ? nullptr : kind;
+}
+
+uint32_t counterKinds(DaqModule& module, int32_t counter)
+{
+    uint32_t kinds = 0;
+    DaqProperty capabilities(module, PropertyId(CFG_FeatureCapabilitiesOfCounter0 + counter));
+    for (CounterCapability capability : capabilities.elements<CounterCapability>()) {
+        const auto* entry = std::ranges::find(kCounterCapabilities, capability,
+                                              [](const auto& row) { return row.capability; });
+        kinds |= entry == std::end(kCounterCapabilities) ? 0 : entry->kind;
+    }
+    return kinds;
+}
+
+uint32_t suitableKinds(DaqModule& module)
+{
+    switch (module.getType()) {
+    case DaqAi:
+        return CtrlInstantAi |
+               (isOffered(module, CFG_FeatureConvertClockSources) ? CtrlBufferedAi | CtrlWaveformAi : 0);
+    case DaqAo:
+        return CtrlInstantAo | (isOffered(module, CFG_FeatureConvertClockSources) ? CtrlBufferedAo : 0);
+    case DaqDio:
+        return digitalKinds(module);
+    case DaqCounter:
+        return counterKinds(module);
+    case DaqCali:
+        return CtrlCalibration;
+    case DaqFw:
+        return CtrlFirmware;
+    default:
+        return 0;
+    }
+}

@@ -1,0 +1,28 @@
+// The kinds of controls, one row each: what a control binds to, which events it has, and how it is made.
+#ifndef CSCL_CONTROL_KINDS_H
+#define CSCL_CONTROL_KINDS_H
+
+#include <span>
+
+#include "user/daq_module.h"
+
+class DaqCtrlBaseImpl;
+
+struct ControlKind {
+    uint32_t bit; // of the `Ctrl...` values
+    ModuleType module;
+    bool canOnlyRead = false;          // does its work on a device that is open for reading, too
+    std::span<const EventId> events{}; // that programs can listen to, beside the device's own
+    DaqCtrlBaseImpl* (*make)(const ControlKind& kind) = nullptr;
+};
+
+// Null for a value that is not exactly one kind.
+const ControlKind* findControlKind(uint32_t bit);
+
+// The bits of all kinds of controls that can work with this module.
+uint32_t suitableKinds(DaqModule& module);
+
+// The same for one counter of a counter module.
+uint32_t counterKinds(DaqModule& module, int32_t counter);
+
+#endif

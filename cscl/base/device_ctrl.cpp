@@ -1,0 +1,307 @@
+#include "cscl/base/device_ctrl.h"
+
+#include <algorithm>
+#include <string.h>
+
+#include "cscl/base/control_kinds.h"
+#include "cscl/base/daq_ctrl_base.h"
+#include "cscl/base/dummy_modules.h"
+#include "cscl/base/event_monitor.h"
+#include "cscl/base/property.h"
+#include "xdev/xdev_manager.h"
+
+namespace {
+
+constexpr wchar_t kNoDevice[] = L"No Device";
+
+constexpr struct {
+    const wchar_t* name;
+    PropertyId id;
+} kHardwareSettings[] = {
+    {L"HwSpec.Wdt.DoEnabled", CFG_DeviceWdtDoEnabled},
+    {L"HwSpec.Wdt.DoPattern", CFG_DeviceWdtDoPattern},
+    {L"HwSpec.Wdt.Time", CFG_DeviceWdtTime},
+    {L"HwSpec.Wdt.Flag", CFG_DeviceWdtFlag},
+};
+
+constexpr PropertyId kNoProperty = PropertyId(-1);
+
+PropertyId findHardwareSetting(const wchar_t* name)
+{
+    for (const auto& setting : kHardwareSettings) {
+        if (name && wcscmp(name, setting.name) == 0) {
+            return setting.id;
+        }
+    }
+    return kNoProperty;
+}
+
+uint32_t byteSize(int32_t count)
+{
+    return uint32_t(std::max(count, 0)) * sizeof(int32_t);
+}
+
+} // namespace
+
+DeviceCtrlImpl* DeviceCtrlImpl::Create(int32_t deviceNumber, const wchar_t* description, AccessMode mode)
+{
+    auto device = std::make_unique<DeviceCtrlImpl>();
+    return device->Initialize(deviceNumber, description, mode) == Success ? device.release() : nullptr;
+}
+
+void DeviceCtrlImpl::Dispose()
+{
+    if (!m_owner) {
+        delete this;
+    }
+}
+
+DeviceCtrlImpl::DeviceCtrlImpl(DaqCtrlBaseImpl* owner)
+    : m_owner(owner)
+    , m_deviceObject(&dummyDevice())
+{
+}
+
+DeviceCtrlImpl::~DeviceCtrlImpl()
+{
+    Deinitialize();
+    for (EventId event : kDeviceEvents) {
+        UserEventManager::Remove(this, event);
+    }
+}
+
+ErrorCode DeviceCtrlImpl::Initialize(int32_t deviceNumber, const wchar_t* description, AccessMode mode)
+{
+    DaqDevModule* device = nullptr;
+    ErrorCode result = ErrorDeviceNotExist;
+    if (description && *description) {
+        result = XDevManager::OpenDevice(description, mode, device);
+    } else if (deviceNumber >= 0) {
+        result = XDevManager::OpenDevice(deviceNumber, mode, device);
+    }
+    if (result == Success) {
+        attach(*device);
+    }
+    return result;
+}
+
+void DeviceCtrlImpl::attach(DaqDevModule& device)
+{
+    m_deviceObject = &device;
+    m_removed = false;
+    for (EventId event : kDeviceEvents) {
+        updateListening(event);
+    }
+}
+
+void DeviceCtrlImpl::Deinitialize()
+{
+    if (!isBound()) {
+        return;
+    }
+    for (EventId event : kDeviceEvents) {
+        KernEventMonitor::Unregister(module().getNumber(), event, OnKernEvent, this);
+    }
+    XDevManager::CloseDevice(m_deviceObject.exchange(&dummyDevice()));
+}
+
+bool DeviceCtrlImpl::isBound() const
+{
+    return m_deviceObject != &dummyDevice();
+}
+
+void DeviceCtrlImpl::addEventHandler(EventId event, ZelEventHandler handler, void* user)
+{
+    if (isDeviceEvent(event)) {
+        UserEventManager::Add(this, event, handler, user);
+        updateListening(event);
+    }
+}
+
+void DeviceCtrlImpl::removeEventHandler(EventId event, ZelEventHandler handler, void* user)
+{
+    if (isDeviceEvent(event)) {
+        UserEventManager::Remove(this, event, handler, user);
+        updateListening(event);
+    }
+}
+
+void DeviceCtrlImpl::updateListening(EventId event)
+{
+    if (!isBound()) {
+        return;
+    }
+    const bool isHeard = UserEventManager::IsExist(this, event) ||
+                         (m_owner && UserEventManager::IsExist(m_owner->sender(), event));
+    if (!isHeard) {
+        KernEventMonitor::Unregister(module().getNumber(), event, OnKernEvent, this);
+        return;
+    }
+    HANDLE handle = nullptr;
+    module().EventGetHandle(event, handle);
+    if (handle) {
+        KernEventMonitor::Register(module().getNumber(), handle, event, OnKernEvent, this);
+    }
+}
+
+void DeviceCtrlImpl::OnKernEvent(EventId event, void* user)
+{
+    auto& self = *static_cast<DeviceCtrlImpl*>(user);
+    if (event == EvtDeviceRemoved || event == EvtDeviceReconnected) {
+        const bool removed = event == EvtDeviceRemoved;
+        self.module().OnDeviceStateChanged(removed);
+        if (self.m_removed.exchange(removed) != removed && self.m_owner) {
+            self.m_owner->OnDeviceStateChanged(removed);
+        }
+    }
+
+    // A handler may dispose of the control, and of this object with it.
+    void* const ownersSender = self.m_owner ? self.m_owner->sender() : nullptr;
+    DeviceEventArgs args{event};
+    UserEventManager::Fire(user, event, &args);
+    if (ownersSender) {
+        UserEventManager::Fire(ownersSender, event, &args);
+    }
+}
+
+ErrorCode DeviceCtrlImpl::getText(PropertyId id, int32_t length, wchar_t* text)
+{
+    uint32_t size = byteSize(length);
+    return PropReadHelper(module(), id, size, text, OpGet);
+}
+
+ErrorCode DeviceCtrlImpl::getDescription(int32_t length, wchar_t* text)
+{
+    if (isBound()) {
+        return getText(CFG_Description, length, text);
+    }
+    uint32_t size = byteSize(length);
+    return DefCopyPtr(kNoDevice, sizeof kNoDevice, text, size);
+}
+
+ErrorCode DeviceCtrlImpl::setDescription(int32_t length, const wchar_t* text)
+{
+    if (!text || !*text) {
+        return ErrorBufferIsNull;
+    }
+    if (length < 1 || length > MAX_DEVICE_DESC_LEN) {
+        return ErrorDataLenExceedLimit;
+    }
+    if (!isBound()) { // the device table would take the dummy's number for all devices
+        return ErrorPrivilegeNotHeld;
+    }
+    wchar_t description[MAX_DEVICE_DESC_LEN + 1] = {};
+    wcsncpy(description, text, size_t(length));
+    UpdateDeviceFieldDB(module().getNumber(), DFN_DESC, description);
+    if (module().getMode() == ModeRead) {
+        return ErrorPrivilegeNotHeld;
+    }
+    return PropWriteHelper(module(), CFG_Description, byteSize(length), description, SysDB);
+}
+
+ErrorCode DeviceCtrlImpl::setStoredValue(PropertyId id, const char* field, int32_t value)
+{
+    const ErrorCode result = writeValue(module(), id, value);
+    return ZelFailed(result) ? result : UpdateDeviceFieldI32DB(module().getNumber(), field, value);
+}
+
+int32_t DeviceCtrlImpl::getBusSlot()
+{
+    int32_t slot = -1;
+    const ErrorCode result = QueryDeviceFieldI32DB(module().getNumber(), DFN_BUSSLOT, &slot);
+    return result == Success ? slot : -1;
+}
+
+int32_t DeviceCtrlImpl::getSupportedScenarios()
+{
+    constexpr struct {
+        ModuleType type;
+        uint32_t index;
+    } kPlaces[] = {{DaqAi, 0},      {DaqAo, 0},   {DaqDio, 0}, {DaqCounter, 0},
+                   {DaqCounter, 1}, {DaqCali, 0}, {DaqFw, 0}};
+    constexpr uint32_t kNeverTold = CtrlBufferedAi | CtrlAbsCounter;
+
+    uint32_t kinds = 0;
+    for (const auto& place : kPlaces) {
+        DaqModule* function = nullptr;
+        if (module().GetModule(place.type, place.index, function) == Success && function) {
+            kinds |= suitableKinds(*function);
+        }
+    }
+    return int32_t(kinds & ~kNeverTold);
+}
+
+XArray* DeviceCtrlImpl::getList(PropertyId id)
+{
+    DaqProperty property(module(), id);
+    const std::span<std::byte> bytes = property.elements<std::byte>();
+    const std::span<int32_t> elements = property.elements<int32_t>();
+    return bytes.empty() ? nullptr : ArrayImpl<int32_t>::makeForCaller({elements.begin(), elements.end()});
+}
+
+XArray* DeviceCtrlImpl::getBaseAddresses()
+{
+    DaqProperty property(module(), CFG_DeviceBaseAddresses);
+    const std::span<std::byte> bytes = property.elements<std::byte>();
+    if (bytes.empty()) {
+        return nullptr;
+    }
+    if (bytes.size() == sizeof(uint32_t)) {
+        return ArrayImpl<int64_t>::makeForCaller({property.elements<uint32_t>()[0]});
+    }
+    const std::span<int64_t> addresses = property.elements<int64_t>();
+    return ArrayImpl<int64_t>::makeForCaller({addresses.begin(), addresses.end()});
+}
+
+ErrorCode DeviceCtrlImpl::getHwSpecific(const wchar_t* name, uint32_t& size, void* buffer)
+{
+    const PropertyId id = findHardwareSetting(name);
+    return id == kNoProperty ? ErrorPropNotSpted : PropReadHelper(module(), id, size, buffer, OpGet);
+}
+
+ErrorCode DeviceCtrlImpl::setHwSpecific(const wchar_t* name, uint32_t size, const void* buffer)
+{
+    const PropertyId id = findHardwareSetting(name);
+    return id == kNoProperty ? ErrorPropNotSpted : writeProperty(module(), id, size, buffer);
+}
+
+ErrorCode DeviceCtrlImpl::getDirections(int32_t count, int32_t* directions)
+{
+    uint32_t size = byteSize(count);
+    return PropReadHelper(module(), CFG_DeviceRtProgrammableSignalDirections, size, directions, OpGet);
+}
+
+ErrorCode DeviceCtrlImpl::setDirections(int32_t count, const int32_t* directions)
+{
+    return writeProperty(module(), CFG_DeviceRtProgrammableSignalDirections, byteSize(count), directions);
+}
+
+// Each endpoint has two properties of its own: the sources it can have, and the one that it has.
+int32_t DeviceCtrlImpl::findEndpoint(SignalDrop endpoint)
+{
+    constexpr size_t kEndpointCount = 16;
+    DaqProperty property(module(), CFG_FeatureDeviceRtSignalEndpoints);
+    std::span<SignalDrop> endpoints = property.elements<SignalDrop>();
+    endpoints = endpoints.first(std::min(endpoints.size(), kEndpointCount));
+    const auto place = std::ranges::find(endpoints, endpoint);
+    return place == endpoints.end() ? -1 : int32_t(place - endpoints.begin());
+}
+
+XArray* DeviceCtrlImpl::getEndpointSources(SignalDrop endpoint)
+{
+    const int32_t index = findEndpoint(endpoint);
+    return index < 0 ? nullptr : getList(PropertyId(CFG_FeatureDeviceRtEndpoint0Sources + index));
+}
+
+SignalDrop DeviceCtrlImpl::getEndpointSource(SignalDrop endpoint)
+{
+    const int32_t index = findEndpoint(endpoint);
+    return index < 0 ? 0 : readValue<SignalDrop>(module(), PropertyId(CFG_DeviceRtEndpoint0Source + index));
+}
+
+ErrorCode DeviceCtrlImpl::setEndpointSource(SignalDrop endpoint, SignalDrop source)
+{
+    const int32_t index = findEndpoint(endpoint);
+    return index < 0 ? ErrorParamOutOfRange
+                     : writeValue(module(), PropertyId(CFG_DeviceRtEndpoint0Source + index), source);
+}

@@ -1,0 +1,83 @@
+// The control of a device as a whole: its settings, registers and events. Programs make one of their own with
+// `TDeviceCtrl_Create`; besides, every other control has one, which holds the control's device.
+#ifndef CSCL_DEVICE_CTRL_H
+#define CSCL_DEVICE_CTRL_H
+
+#include <atomic>
+
+#include "cscl/base/array.h"
+#include "user/daq_module.h"
+
+class DaqCtrlBaseImpl;
+
+constexpr EventId kDeviceEvents[] = {EvtDeviceRemoved, EvtDeviceReconnected, EvtPropertyChanged};
+
+constexpr bool isDeviceEvent(EventId event)
+{
+    return event >= EvtDeviceRemoved && event <= EvtPropertyChanged;
+}
+
+class DeviceCtrlImpl {
+public:
+    // Null when the device can't be opened.
+    static DeviceCtrlImpl* Create(int32_t deviceNumber, const wchar_t* description, AccessMode mode);
+    // Does nothing to one that belongs to a control.
+    void Dispose();
+
+    explicit DeviceCtrlImpl(DaqCtrlBaseImpl* owner = nullptr);
+    ~DeviceCtrlImpl();
+    DeviceCtrlImpl(const DeviceCtrlImpl&) = delete;
+
+    // Opens the device with this description, or with this number when there is no description.
+    ErrorCode Initialize(int32_t deviceNumber, const wchar_t* description, AccessMode mode);
+    // Works with a device object that is open already. `Deinitialize` closes it if the device manager opened
+    // it.
+    void attach(DaqDevModule& device);
+    void Deinitialize();
+
+    bool isBound() const;
+    // The device, or one that refuses everything while there is none.
+    DaqDevModule& module() { return *m_deviceObject; }
+
+    // Of the device's removal, return and changed properties; other events are ignored.
+    void addEventHandler(EventId event, ZelEventHandler handler, void* user);
+    void removeEventHandler(EventId event, ZelEventHandler handler, void* user);
+    // Follow a change of the handlers that hear the event.
+    void updateListening(EventId event);
+
+    // Lengths are in characters, terminator included.
+    ErrorCode getDescription(int32_t length, wchar_t* text);
+    ErrorCode setDescription(int32_t length, const wchar_t* text);
+    ErrorCode getText(PropertyId id, int32_t length, wchar_t* text);
+    // Sets the device's value first, then the one in the device table.
+    ErrorCode setStoredValue(PropertyId id, const char* field, int32_t value);
+    int32_t getBusSlot();
+    // The kinds of controls that the device can serve.
+    int32_t getSupportedScenarios();
+
+    // Null where the device has no such list.
+    XArray* getList(PropertyId id);
+    XArray* getBaseAddresses();
+
+    // Settings of single device families, by name.
+    ErrorCode getHwSpecific(const wchar_t* name, uint32_t& size, void* buffer);
+    ErrorCode setHwSpecific(const wchar_t* name, uint32_t size, const void* buffer);
+
+    // Signals that the device can route: their directions, and the source of each endpoint.
+    ErrorCode getDirections(int32_t count, int32_t* directions);
+    ErrorCode setDirections(int32_t count, const int32_t* directions);
+    XArray* getEndpointSources(SignalDrop endpoint);
+    SignalDrop getEndpointSource(SignalDrop endpoint);
+    ErrorCode setEndpointSource(SignalDrop endpoint, SignalDrop source);
+
+private:
+    static void OnKernEvent(EventId event, void* user);
+
+    int32_t findEndpoint(SignalDrop endpoint);
+
+    DaqCtrlBaseImpl* const m_owner;
+    std::atomic<DaqDevModule*> m_deviceObject;
+    std::atomic<bool> m_removed = false;
+};
+
+#endif

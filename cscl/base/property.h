@@ -1,0 +1,111 @@
+// Typed access to the properties of a module, through the property gate.
+//
+// A property is one number, a list with one element for each channel, port or counter, a range, or a text.
+// Reads that fail leave the preset value or an empty list. Writes answer `ErrorPrivilegeNotHeld` on a module
+// that is open for reading.
+#ifndef CSCL_PROPERTY_H
+#define CSCL_PROPERTY_H
+
+#include <memory>
+#include <span>
+#include <type_traits>
+
+#include "cscl/base/array.h"
+#include "xdev/prop_access.h"
+
+// The form in which properties keep a value: reals as double, everything else as a 32-bit integer. A few
+// lists have one byte for each element; their functions say so.
+template <class Value>
+using Stored = std::conditional_t<std::is_floating_point_v<Value>, double, int32_t>;
+
+// One property, read whole. The heap is used only for more than a kilobyte.
+class DaqProperty {
+public:
+    DaqProperty(DaqModule& module, PropertyId id);
+
+    ErrorCode result() const { return m_result; }
+
+    // What was read; empty after an error.
+    template <class Element>
+    std::span<Element> elements()
+    {
+        return {reinterpret_cast<Element*>(m_heap ? m_heap.get() : m_buffer), m_size / sizeof(Element)};
+    }
+
+    // Why an element that `elements` lacks can't be had.
+    ErrorCode missingElement() const { return m_missing; }
+
+    // Writes all elements back.
+    ErrorCode write();
+
+private:
+    DaqModule& m_module;
+    PropertyId m_id;
+    ErrorCode m_result;
+    ErrorCode m_missing = ErrorParamOutOfRange;
+    uint32_t m_size;
+    alignas(double) std::byte m_buffer[1024]{};
+    std::unique_ptr<std::byte[]> m_heap;
+};
+
+ErrorCode writeProperty(DaqModule& module, PropertyId id, uint32_t size, const void* value);
+
+// One number. A value that the gate supplies in place of the module's counts, whatever the answer.
+template <class Value>
+Value readValue(DaqModule& module, PropertyId id, Stored<Value> preset = {})
+{
+    Stored<Value> value = preset;
+    uint32_t size = sizeof value;
+    PropReadHelper(module, id, size, &value, OpGet);
+    return Value(value);
+}
+
+template <class Value>
+ErrorCode writeValue(DaqModule& module, PropertyId id, Value value)
+{
+    const Stored<Value> stored = Stored<Value>(value);
+    return writeProperty(module, id, sizeof stored, &stored);
+}
+
+// One element of a list of `Element`s.
+template <class Element>
+Element readElement(DaqModule& module, PropertyId id, uint32_t index, Element preset = {})
+{
+    DaqProperty property(module, id);
+    const std::span<Element> elements = property.elements<Element>();
+    return index < elements.size() ? elements[index] : preset;
+}
+
+// Leaves the other elements as they are, and writes nothing when the element has the value already.
+template <class Element>
+ErrorCode writeElement(DaqModule& module, PropertyId id, uint32_t index, Element value,
+                       bool evenIfEqual = false)
+{
+    DaqProperty property(module, id);
+    const std::span<Element> elements = property.elements<Element>();
+    if (index >= elements.size()) {
+        return property.missingElement();
+    }
+    if (elements[index] == value && !evenIfEqual) {
+        return property.result();
+    }
+    elements[index] = value;
+    return property.write();
+}
+
+// Whether the property has a value at all; it isn't read.
+bool isOffered(DaqModule& module, PropertyId id);
+
+// After any answer but `Success` the range is empty and of type 10.
+ErrorCode readRange(DaqModule& module, PropertyId id, MathInterval& range);
+
+// The number of channels or counters; the property holds the highest number.
+int32_t readChannelCount(DaqModule& module);
+
+// Lists for a caller, who disposes of them.
+XArray* readList(DaqModule& module, PropertyId id);     // 32-bit elements
+XArray* readByteList(DaqModule& module, PropertyId id); // bytes
+XArray* readWidenedList(DaqModule& module,
+                        PropertyId id); // bytes in the property, 32-bit elements in the list
+
+#endif
