@@ -7,7 +7,7 @@
 // `KvxOrvelloLibInitialize` hands out.
 //
 //     DaqCtrlBaseImpl* input = TDaqCtrlBase_Create(CtrlInstantAi);
-//     DeviceInformation device = {.DeviceMode = ModeRead, .Description = L"USB-4704,BID#0"};
+//     DeviceInformation device = {.DeviceMode = ModeRead, .Description = L"KX-679,BID#0"};
 //     if (!ZelFailed(TDaqCtrlBase_setSelectedDevice(input, &device))) {
 //         double volts;
 //         TInstantAiCtrl_ReadAny(input, 0, 1, NULL, &volts);

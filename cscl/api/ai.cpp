@@ -1,6 +1,5 @@
 // The functions for analog input, and their table.
-#include "cscl/ai/ai_objects.h"
-#include "cscl/base/settings.h"
+#include "cscl/ai/buffered_ai_ctrl.h"
 
 #define ROWS "cscl/api/ai.inl"
 #define TABLE_TYPE ZelAiFunctions

@@ -118,52 +118,90 @@ ZEL_EMPTY(55)
 ZEL_EMPTY(56)
 ZEL_EMPTY(57)
 
-ZEL_LATER(58, AiFeaturesImpl*, TAiCtrlBase_getFeatures, (DaqCtrlBaseImpl* control))
-ZEL_LATER(59, XArray*, TAiCtrlBase_getChannels, (DaqCtrlBaseImpl* control))
-ZEL_LATER(60, int32_t, TAiCtrlBase_getChannelCount, (DaqCtrlBaseImpl* control))
+ZEL_FN(58, AiFeaturesImpl*, TAiCtrlBase_getFeatures, (DaqCtrlBaseImpl* control),
+       &control->as<AiCtrlBaseImpl>().m_features)
+ZEL_FN(59, XArray*, TAiCtrlBase_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<AiCtrlBaseImpl>().m_channels)
+ZEL_FN(60, int32_t, TAiCtrlBase_getChannelCount, (DaqCtrlBaseImpl* control),
+       control->as<AiCtrlBaseImpl>().channelCount())
 
-ZEL_LATER(61, ErrorCode, TInstantAiCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
-       void* raw, double* scaled))
+ZEL_FN(61, ErrorCode, TInstantAiCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
+       void* raw, double* scaled),
+       control->module<DaqAiModule>().ReadSamples(uint32_t(start), uint32_t(count), raw, scaled))
 ZEL_LATER(62, CjcSettingImpl*, TInstantAiCtrl_getCjc, (DaqCtrlBaseImpl* control))
-ZEL_LATER(63, double, TInstantAiCtrl_getAutoConvertClockRate, (DaqCtrlBaseImpl* control))
-ZEL_LATER(64, ErrorCode, TInstantAiCtrl_setAutoConvertClockRate, (DaqCtrlBaseImpl* control, double rate))
-ZEL_LATER(65, int32_t, TInstantAiCtrl_getAutoConvertChannelStart, (DaqCtrlBaseImpl* control))
-ZEL_LATER(66, ErrorCode, TInstantAiCtrl_setAutoConvertChannelStart, (DaqCtrlBaseImpl* control, int32_t start))
-ZEL_LATER(67, int32_t, TInstantAiCtrl_getAutoConvertChannelCount, (DaqCtrlBaseImpl* control))
-ZEL_LATER(68, ErrorCode, TInstantAiCtrl_setAutoConvertChannelCount, (DaqCtrlBaseImpl* control, int32_t count))
+ZEL_FN(63, double, TInstantAiCtrl_getAutoConvertClockRate, (DaqCtrlBaseImpl* control),
+       readValue<Result>(control->module(), CFG_SaiAutoConvertClockRate))
+ZEL_FN(64, ErrorCode, TInstantAiCtrl_setAutoConvertClockRate, (DaqCtrlBaseImpl* control, double rate),
+       writeValue(control->module(), CFG_SaiAutoConvertClockRate, rate))
+ZEL_FN(65, int32_t, TInstantAiCtrl_getAutoConvertChannelStart, (DaqCtrlBaseImpl* control),
+       readValue<Result>(control->module(), CFG_SaiAutoConvertChannelStart))
+ZEL_FN(66, ErrorCode, TInstantAiCtrl_setAutoConvertChannelStart, (DaqCtrlBaseImpl* control, int32_t start),
+       writeValue(control->module(), CFG_SaiAutoConvertChannelStart, start))
+ZEL_FN(67, int32_t, TInstantAiCtrl_getAutoConvertChannelCount, (DaqCtrlBaseImpl* control),
+       readValue<Result>(control->module(), CFG_SaiAutoConvertChannelCount))
+ZEL_FN(68, ErrorCode, TInstantAiCtrl_setAutoConvertChannelCount, (DaqCtrlBaseImpl* control, int32_t count),
+       writeValue(control->module(), CFG_SaiAutoConvertChannelCount, count))
 
-ZEL_LATER(69, ErrorCode, TBufferedAiCtrl_Prepare, (DaqCtrlBaseImpl* control))
-ZEL_LATER(70, ErrorCode, TBufferedAiCtrl_RunOnce, (DaqCtrlBaseImpl* control))
-ZEL_LATER(71, ErrorCode, TBufferedAiCtrl_Start, (DaqCtrlBaseImpl* control))
-ZEL_LATER(72, ErrorCode, TBufferedAiCtrl_Stop, (DaqCtrlBaseImpl* control))
-ZEL_LATER(73, void, TBufferedAiCtrl_Release, (DaqCtrlBaseImpl* control))
-ZEL_LATER(74, ErrorCode, TBufferedAiCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
-       int32_t* offset))
-ZEL_LATER(75, ErrorCode, TBufferedAiCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t elementSize,
-       int32_t count, void* data))
-ZEL_LATER(76, void*, TBufferedAiCtrl_getBuffer, (DaqCtrlBaseImpl* control))
-ZEL_LATER(77, int32_t, TBufferedAiCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control))
-ZEL_LATER(78, ScanChannelImpl*, TBufferedAiCtrl_getScanChannel, (DaqCtrlBaseImpl* control))
-ZEL_LATER(79, ConvertClockImpl*, TBufferedAiCtrl_getConvertClock, (DaqCtrlBaseImpl* control))
-ZEL_LATER(80, ScanClockImpl*, TBufferedAiCtrl_getScanClock, (DaqCtrlBaseImpl* control))
-ZEL_LATER(81, TriggerImpl*, TBufferedAiCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index))
-ZEL_LATER(82, ZelFlag, TBufferedAiCtrl_getStreaming, (DaqCtrlBaseImpl* control))
-ZEL_LATER(83, ErrorCode, TBufferedAiCtrl_setStreaming, (DaqCtrlBaseImpl* control, uint8_t streaming))
+ZEL_FN(69, ErrorCode, TBufferedAiCtrl_Prepare, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAiCtrlImpl>().Prepare())
+ZEL_FN(70, ErrorCode, TBufferedAiCtrl_RunOnce, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAiCtrlImpl>().RunOnce())
+ZEL_FN(71, ErrorCode, TBufferedAiCtrl_Start, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAiCtrlImpl>().Start())
+ZEL_FN(72, ErrorCode, TBufferedAiCtrl_Stop, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAiCtrlImpl>().Stop())
+ZEL_FN(73, void, TBufferedAiCtrl_Release, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAiCtrlImpl>().Release())
+ZEL_FN(74, ErrorCode, TBufferedAiCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
+       int32_t* offset),
+       (control->as<BufferedAiCtrlImpl>().GetBufferStatus(count, offset), Success))
+ZEL_FN(75, ErrorCode, TBufferedAiCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t elementSize,
+       int32_t count, void* data),
+       control->as<BufferedAiCtrlImpl>().GetData(elementSize, count, data))
+ZEL_FN(76, void*, TBufferedAiCtrl_getBuffer, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAiCtrlImpl>().buffer())
+ZEL_FN(77, int32_t, TBufferedAiCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAiCtrlImpl>().getBufferCapacity())
+ZEL_FN(78, ScanChannelImpl*, TBufferedAiCtrl_getScanChannel, (DaqCtrlBaseImpl* control),
+       &control->as<BufferedAiCtrlImpl>().m_scanChannel)
+ZEL_FN(79, ConvertClockImpl*, TBufferedAiCtrl_getConvertClock, (DaqCtrlBaseImpl* control),
+       &control->as<BufferedAiCtrlImpl>().m_convertClock)
+ZEL_FN(80, ScanClockImpl*, TBufferedAiCtrl_getScanClock, (DaqCtrlBaseImpl* control),
+       isOffered(control->module(),
+        CFG_FeatureScanClockSources) ? &control->as<BufferedAiCtrlImpl>().m_scanClock : nullptr)
+ZEL_FN(81, TriggerImpl*, TBufferedAiCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
+       control->as<BufferedAiCtrlImpl>().trigger(index))
+ZEL_FN(82, ZelFlag, TBufferedAiCtrl_getStreaming, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAiCtrlImpl>().m_streaming)
+ZEL_FN(83, ErrorCode, TBufferedAiCtrl_setStreaming, (DaqCtrlBaseImpl* control, uint8_t streaming),
+       control->as<BufferedAiCtrlImpl>().setStreaming(streaming))
 
-ZEL_LATER(84, ErrorCode, TWaveformAiCtrl_Prepare, (DaqCtrlBaseImpl* control))
-ZEL_LATER(85, ErrorCode, TWaveformAiCtrl_Start, (DaqCtrlBaseImpl* control))
-ZEL_LATER(86, ErrorCode, TWaveformAiCtrl_Stop, (DaqCtrlBaseImpl* control))
-ZEL_LATER(87, void, TWaveformAiCtrl_Release, (DaqCtrlBaseImpl* control))
-ZEL_LATER(88, ErrorCode, TWaveformAiCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
-       int32_t* offset))
-ZEL_LATER(89, ErrorCode, TWaveformAiCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t elementSize,
+ZEL_FN(84, ErrorCode, TWaveformAiCtrl_Prepare, (DaqCtrlBaseImpl* control),
+       control->as<WaveformAiCtrlImpl>().Prepare())
+ZEL_FN(85, ErrorCode, TWaveformAiCtrl_Start, (DaqCtrlBaseImpl* control),
+       control->as<WaveformAiCtrlImpl>().Start())
+ZEL_FN(86, ErrorCode, TWaveformAiCtrl_Stop, (DaqCtrlBaseImpl* control),
+       control->as<WaveformAiCtrlImpl>().Stop())
+ZEL_FN(87, void, TWaveformAiCtrl_Release, (DaqCtrlBaseImpl* control),
+       control->as<WaveformAiCtrlImpl>().Release())
+ZEL_FN(88, ErrorCode, TWaveformAiCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
+       int32_t* offset),
+       (control->as<WaveformAiCtrlImpl>().GetBufferStatus(count, offset), Success))
+ZEL_FN(89, ErrorCode, TWaveformAiCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t elementSize,
        int32_t count, void* data, int32_t timeout, int32_t* returned, double* startTime, int32_t* markCount,
-       DataMark* marks))
-ZEL_LATER(90, void*, TWaveformAiCtrl_getBuffer, (DaqCtrlBaseImpl* control))
-ZEL_LATER(91, int32_t, TWaveformAiCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control))
-ZEL_LATER(92, ConversionImpl*, TWaveformAiCtrl_getConversion, (DaqCtrlBaseImpl* control))
-ZEL_LATER(93, RecordImpl*, TWaveformAiCtrl_getRecord, (DaqCtrlBaseImpl* control))
-ZEL_LATER(94, TriggerImpl*, TWaveformAiCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index))
+       DataMark* marks),
+       control->as<WaveformAiCtrlImpl>().GetData(elementSize, count, data, timeout, returned, startTime,
+        markCount, marks))
+ZEL_FN(90, void*, TWaveformAiCtrl_getBuffer, (DaqCtrlBaseImpl* control),
+       control->as<WaveformAiCtrlImpl>().buffer())
+ZEL_FN(91, int32_t, TWaveformAiCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control),
+       control->as<WaveformAiCtrlImpl>().capacity())
+ZEL_FN(92, ConversionImpl*, TWaveformAiCtrl_getConversion, (DaqCtrlBaseImpl* control),
+       &control->as<WaveformAiCtrlImpl>().m_conversion)
+ZEL_FN(93, RecordImpl*, TWaveformAiCtrl_getRecord, (DaqCtrlBaseImpl* control),
+       &control->as<WaveformAiCtrlImpl>().m_record)
+ZEL_FN(94, TriggerImpl*, TWaveformAiCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
+       control->as<WaveformAiCtrlImpl>().trigger(index))
 
 ZEL_FN(95, CouplingType, TAiChannel_getCouplingType, (AiChannelImpl* channel),
        channel->element<Result>(CFG_CouplingTypeOfChannels))
@@ -201,8 +239,9 @@ ZEL_LATER(109, ErrorCode, TAiChannel_getSensorDescription, (AiChannelImpl* chann
 ZEL_LATER(110, ErrorCode, TAiChannel_setSensorDescription, (AiChannelImpl* channel, int32_t length,
        const wchar_t* text))
 
-ZEL_LATER(111, ErrorCode, TAiCtrlBase_runSensorCalibration, (DaqCtrlBaseImpl* control, int32_t channel,
-       const CalibrationData* data))
+ZEL_HIDDEN(111, ErrorCode, TAiCtrlBase_runSensorCalibration, (DaqCtrlBaseImpl* control, int32_t channel,
+       const CalibrationData* data),
+       control->module<DaqAiModule>().RunSensorCalibration(channel, data))
 
 ZEL_FN(112, XArray*, TAiFeatures_getMeasureTypes, (AiFeaturesImpl* features),
        features->list(CFG_FeatureMeasureTypes))

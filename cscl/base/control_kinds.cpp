@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "cscl/base/daq_ctrl_base.h"
+#include "cscl/ai/buffered_ai_ctrl.h"
 #include "cscl/base/property.h"
 
 namespace {
@@ -60,9 +60,9 @@ constexpr EventId kCounterOutputEvents[] = {
 
 // A kind without `make` can't be created yet.
 constexpr ControlKind kControlKinds[] = {
-    {.bit = CtrlInstantAi, .module = DaqAi, .canOnlyRead = true},
-    {.bit = CtrlBufferedAi, .module = DaqAi, .events = kBufferedAiEvents},
-    {.bit = CtrlWaveformAi, .module = DaqAi, .events = kWaveformAiEvents},
+    {.bit = CtrlInstantAi, .module = DaqAi, .canOnlyRead = true, .make = make<InstantAiCtrlImpl>},
+    {.bit = CtrlBufferedAi, .module = DaqAi, .events = kBufferedAiEvents, .make = make<BufferedAiCtrlImpl>},
+    {.bit = CtrlWaveformAi, .module = DaqAi, .events = kWaveformAiEvents, .make = make<WaveformAiCtrlImpl>},
     {.bit = CtrlInstantAo, .module = DaqAo},
     {.bit = CtrlBufferedAo, .module = DaqAo, .events = kBufferedAoEvents},
     {.bit = CtrlInstantDi, .module = DaqDio, .canOnlyRead = true, .events = kInstantDiEvents},

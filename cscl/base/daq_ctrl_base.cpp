@@ -25,6 +25,11 @@ DaqCtrlBaseImpl* DaqCtrlBaseImpl::Create(uint32_t bit)
     return kind && kind->make ? kind->make(*kind) : nullptr;
 }
 
+bool DaqCtrlBaseImpl::isInHandler()
+{
+    return t_running.control != nullptr;
+}
+
 void DaqCtrlBaseImpl::Dispose(DaqCtrlBaseImpl* control)
 {
     if (!control) {

@@ -49,8 +49,16 @@ enum SetterRule {
 
 class DaqCtrlBaseImpl {
 public:
+    // What a kernel event is for.
+    enum Listener {
+        ForHandlers = 1, // call `OnKernEvent`
+        ForReaders = 2,  // call `wakeReaders`
+    };
+
     // Null for a value that is not exactly one kind of control.
     static DaqCtrlBaseImpl* Create(uint32_t kind);
+    // Whether the calling thread is working on a control's kernel event.
+    static bool isInHandler();
     // Null is ignored.
     static void Dispose(DaqCtrlBaseImpl* control);
 
@@ -118,12 +126,6 @@ protected:
 
     // ---- For use in the hooks ----
 
-    // What a kernel event is for.
-    enum Listener {
-        ForHandlers = 1, // call `OnKernEvent`
-        ForReaders = 2,  // call `wakeReaders`
-    };
-
     // `ErrorEventNotSpted` when the module doesn't have the event. The device's own events count as well.
     ErrorCode listen(EventId event, int listeners);
     // Returns after the last call of a hook for the event, except in a hook.
@@ -136,6 +138,8 @@ protected:
     std::atomic<ControlState> m_state = Uninited;
 
 private:
+    friend class BufferedCore;
+
     static void ProcessKernEvent(EventId event, void* user);
 
     ErrorCode bindModule(int32_t moduleIndex);
