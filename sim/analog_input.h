@@ -19,6 +19,7 @@ public:
 
     // Puts a signal on a physical channel; without one it reads 0.
     void connect(uint32_t channel, Signal signal);
+    uint32_t channels() const { return m_channels; }
 
     // Clocked acquisition.
     ClockedInput clocked;

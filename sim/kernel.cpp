@@ -220,6 +220,7 @@ Kernel::Kernel()
 
 Kernel::~Kernel()
 {
+    m_ticks = {};
     MachineLock lock;
     running = nullptr;
     CloseOrvelloConfigDB();
@@ -258,6 +259,25 @@ Card& Kernel::plugIn(uint32_t productId)
     m_cards.push_back(std::make_unique<Card>(number, *family, product, m_clock));
     addToDatabase(*m_cards.back());
     return *m_cards.back();
+}
+
+void Kernel::run()
+{
+    static constexpr auto kTick = std::chrono::milliseconds(5);
+    m_clock.run();
+    m_ticks = std::jthread([this](std::stop_token stop) {
+        while (!stop.stop_requested()) {
+            {
+                MachineLock lock;
+                for (const auto& card : m_cards) {
+                    if (card->analogInput) {
+                        card->analogInput->clocked.catchUp();
+                    }
+                }
+            }
+            std::this_thread::sleep_for(kTick);
+        }
+    });
 }
 
 } // namespace sim

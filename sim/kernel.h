@@ -13,6 +13,7 @@
 
 #include <memory>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "sim/card.h"
@@ -31,6 +32,9 @@ public:
     // kernel.
     Card& plugIn(uint32_t productId);
 
+    // From now on time runs as it really does, and acquisitions go on by themselves.
+    void run();
+
     const std::vector<std::unique_ptr<Card>>& cards() const { return m_cards; }
     const std::string& folder() const { return m_folder; } // a private one for temporary files
 
@@ -41,6 +45,7 @@ private:
     std::string m_database;
     Clock m_clock;
     std::vector<std::unique_ptr<Card>> m_cards;
+    std::jthread m_ticks; // ends before the cards go
 };
 
 } // namespace sim

@@ -1,0 +1,116 @@
+// Reads the analog inputs of a device, then samples four of them by the device's own clock and shows the
+// samples as they come.
+//
+//     acquire ["description of the device"]
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cwchar>
+#include <string>
+#include <vector>
+
+#include "zelkctrl.h"
+
+namespace {
+
+constexpr int kChannels = 4;
+constexpr double kRate = 1000;     // samples a second of each channel
+constexpr int kSectionLength = 50; // samples of each channel that come at a time
+constexpr int kSections = 40;
+constexpr int kShownScans = 25;    // one in so many
+constexpr int32_t kTimeout = 1000; // milliseconds
+
+// A warning tells that the device did what it was asked in another way.
+void check(ErrorCode result, const char* action)
+{
+    if (ZelFailed(result)) {
+        std::fprintf(stderr, "%s: error %08X\n", action, unsigned(result));
+        std::exit(1);
+    }
+}
+
+DaqCtrlBaseImpl* openControl(ControlKindBit kind, const wchar_t* description)
+{
+    DeviceInformation device = {
+        .DeviceNumber = -1, .DeviceMode = ModeWrite, .ModuleIndex = 0, .Description = {}};
+    std::wcsncpy(device.Description, description, MAX_DEVICE_DESC_LEN - 1);
+    DaqCtrlBaseImpl* control = TDaqCtrlBase_Create(kind);
+    if (!ZelFailed(TDaqCtrlBase_setSelectedDevice(control, &device))) {
+        return control;
+    }
+    std::fprintf(stderr, "There is no device \"%ls\" with analog inputs. Found:\n", description);
+    XArray* devices = TDaqCtrlBase_getSupportedDevices(control);
+    for (int i = 0; i < TArray_getLength(devices); i++) {
+        std::fprintf(stderr, "    %ls\n",
+                     static_cast<DeviceTreeNode*>(TArray_getItem(devices, i))->Description);
+    }
+    std::exit(1);
+}
+
+void readOnce(const wchar_t* description)
+{
+    DaqCtrlBaseImpl* inputs = openControl(CtrlInstantAi, description);
+    std::vector<double> volts(size_t(TAiCtrlBase_getChannelCount(inputs)));
+    check(TInstantAiCtrl_ReadAny(inputs, 0, int32_t(volts.size()), nullptr, volts.data()), "Reading");
+    std::printf("%ls reads now:\n", description);
+    for (size_t channel = 0; channel < volts.size(); channel++) {
+        std::printf("%8.3f V%s", volts[channel], channel % 8 == 7 ? "\n" : "");
+    }
+    TDaqCtrlBase_Dispose(inputs);
+}
+
+// One line: the time, each channel's value, and where it lies between -5 and 5 volts.
+void show(double seconds, const double* volts)
+{
+    constexpr int kHalf = 25;
+    std::string plot(2 * kHalf + 1, ' ');
+    plot[kHalf] = '|';
+    std::printf("%6.3f s", seconds);
+    for (int channel = 0; channel < kChannels; channel++) {
+        std::printf("%8.3f", volts[channel]);
+        const int column = kHalf + int(volts[channel] * kHalf / 5);
+        plot[size_t(std::clamp(column, 0, 2 * kHalf))] = char('0' + channel);
+    }
+    std::printf("  [%s]\n", plot.c_str());
+}
+
+void sample(const wchar_t* description)
+{
+    DaqCtrlBaseImpl* inputs = openControl(CtrlWaveformAi, description);
+    ConversionImpl* conversion = TWaveformAiCtrl_getConversion(inputs);
+    check(TConversion_setChannelStart(conversion, 0), "First channel");
+    check(TConversion_setChannelCount(conversion, kChannels), "Number of channels");
+    check(TConversion_setClockRate(conversion, kRate), "Sample rate");
+    RecordImpl* record = TWaveformAiCtrl_getRecord(inputs);
+    check(TRecord_setSectionLength(record, kSectionLength), "Section length");
+    check(TRecord_setSectionCount(record, 0), "Sampling without an end");
+
+    check(TWaveformAiCtrl_Start(inputs), "Starting");
+    std::printf("\nChannels 0 to %d at %g samples a second, one of %d shown:\n", kChannels - 1, kRate,
+                kShownScans);
+    int scan = 0;
+    for (int section = 0; section < kSections; section++) {
+        double volts[kSectionLength][kChannels];
+        int32_t count = 0;
+        check(TWaveformAiCtrl_GetData(inputs, sizeof(double), kSectionLength * kChannels, volts, kTimeout,
+                                      &count, nullptr, nullptr, nullptr),
+              "Taking samples");
+        for (int i = 0; i < count / kChannels; i++, scan++) {
+            if (scan % kShownScans == 0) {
+                show(scan / kRate, volts[i]);
+            }
+        }
+    }
+    check(TWaveformAiCtrl_Stop(inputs), "Stopping");
+    TDaqCtrlBase_Dispose(inputs);
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    const std::string text = argc > 1 ? argv[1] : "KX-679,BID#0";
+    const std::wstring description(text.begin(), text.end());
+    readOnce(description.c_str());
+    sample(description.c_str());
+}

@@ -1,0 +1,67 @@
+// Simulated cards for any program, which need not know of them:
+//
+//     LD_PRELOAD=libzelsim.so ZEL_SIM_CARDS="KX-679 KX-679" program
+//
+// The program finds a card for each name, with the device numbers 0, 1 and so on, and wave forms at all
+// inputs.
+#include <math.h>
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <sstream>
+
+#include "sim/kernel.h"
+
+namespace {
+
+uint32_t findProduct(const std::string& name)
+{
+    for (const sim::Family* family : sim::families()) {
+        for (const sim::Product& product : family->products) {
+            if (product.name == name) {
+                return product.id;
+            }
+        }
+    }
+    return 0;
+}
+
+void connectSignals(sim::AnalogInput& input)
+{
+    const sim::Signal signals[] = {
+        sim::sine(4, 1),
+        sim::square(-2, 2, 2),
+        sim::ramp(-3, 3, 0.5),
+        [](double seconds) { return 4 * exp(-3 * fmod(seconds, 1)) * cos(40 * seconds); },
+    };
+    for (uint32_t channel = 0; channel < input.channels(); channel++) {
+        input.connect(channel, signals[channel % std::size(signals)]);
+    }
+}
+
+std::unique_ptr<sim::Kernel> startMachine()
+{
+    const char* names = getenv("ZEL_SIM_CARDS");
+    if (!names) {
+        return nullptr;
+    }
+    auto kernel = std::make_unique<sim::Kernel>();
+    std::istringstream words(names);
+    for (std::string name; words >> name;) {
+        const uint32_t product = findProduct(name);
+        if (product == 0) {
+            fprintf(stderr, "ZEL_SIM_CARDS: there is no simulated %s\n", name.c_str());
+            exit(2);
+        }
+        sim::Card& card = kernel->plugIn(product);
+        if (card.analogInput) {
+            connectSignals(*card.analogInput);
+        }
+    }
+    kernel->run();
+    return kernel;
+}
+
+const std::unique_ptr<sim::Kernel> machine = startMachine();
+
+} // namespace
