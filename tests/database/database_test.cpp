@@ -164,7 +164,7 @@ TEST_F(Database, NamesTheValuesOfEnumerations)
     MathInterval range = {};
     wcscpy(text, L"as before");
     EXPECT_EQ(QueryVrgInfoDB(V_Neg10To10, nullptr, &range, 8, text), Success);
-    EXPECT_EQ(range.Min, -10);
+    EXPECT_EQ(double(range.Min), -10);
     EXPECT_STREQ(text, L"as before");
 }
 
