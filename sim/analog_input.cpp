@@ -120,6 +120,7 @@ void AnalogInput::countInputs()
 void AnalogInput::calibrate()
 {
     const CalibrationModel& calibration = m_model.calibration;
+    const uint32_t rows = calibration.byExcitation ? 2 : 1;
     const auto store = [&](uint32_t entry, const Range& range) {
         const Codes codes = codesOf(entry, range);
         const uint32_t at = calibration.offset + entry * 2 * calibration.codeSize;
@@ -131,8 +132,8 @@ void AnalogInput::calibrate()
         return;
     }
     if (!calibration.byGain) {
-        for (uint32_t channel = 0; channel < m_channels; channel++) {
-            store(channel, rangeOf(channel));
+        for (uint32_t entry = 0; entry < rows * m_channels; entry++) {
+            store(entry, rangeOf(entry % m_channels));
         }
         return;
     }
@@ -151,7 +152,7 @@ AnalogInput::Codes AnalogInput::codesOf(uint32_t entry, const Range& range) cons
     const double perUnit = steps / (range.high - range.low);
     const uint32_t low = uint32_t((range.lowReference - range.low) * perUnit);
     const uint32_t high = uint32_t(std::min((range.highReference - range.low) * perUnit, steps - 1));
-    const uint32_t deviation = 2 + entry + range.gain % 8;
+    const uint32_t deviation = (2 + entry + range.gain % 8) * uint32_t(steps / 4096);
     return {low + deviation, high - 2 * deviation};
 }
 
@@ -162,13 +163,25 @@ uint32_t AnalogInput::sample(uint32_t channel, double seconds) const
     const double steps = ldexp(1, int(m_bits));
     double code = (value - range.low) / (range.high - range.low) * steps;
     if (m_model.calibration.offset) {
-        // The current ranges of a card that calibrates by gain code measure its first voltage range.
-        const uint32_t gain = range.gain < kFirstCurrentGain ? range.gain : 0;
-        const Codes codes = codesOf(m_model.calibration.byGain ? gain : channel, range);
+        const Codes codes = codesOf(calibrationOf(channel), range);
         code = codes.low + (value - range.lowReference) / (range.highReference - range.lowReference) *
                                (double(codes.high) - codes.low);
     }
-    return uint32_t(std::clamp(round(code), 0.0, steps - 1)) << m_model.sampleShift;
+    const uint32_t otherBits = m_model.codeAlone ? 0 : ~(uint32_t(steps - 1) << m_model.sampleShift);
+    return uint32_t(std::clamp(round(code), 0.0, steps - 1)) << m_model.sampleShift | otherBits;
+}
+
+// The pair of codes that a channel's readings follow.
+uint32_t AnalogInput::calibrationOf(uint32_t channel) const
+{
+    if (m_model.calibration.byGain) {
+        // The current ranges measure the first voltage range.
+        const uint32_t gain = rangeOf(channel).gain;
+        return gain < kFirstCurrentGain ? gain : 0;
+    }
+    const bool excited =
+        m_model.calibration.byExcitation && m_card.block.get<uint8_t>(m_model.settings[Iepe] + channel) != 0;
+    return excited ? m_channels + channel : channel;
 }
 
 // The channels of a scan of `count` inputs, in order: from the first on, those of the mask if there is one. A

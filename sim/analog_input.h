@@ -21,6 +21,10 @@ public:
     void connect(uint32_t channel, Signal signal);
     uint32_t channels() const { return m_channels; }
 
+    // Broken sensors, a bit for each channel, as cards with excitation report them.
+    uint32_t shortedSensors = 0;
+    uint32_t openSensors = 0;
+
     // Clocked acquisition.
     ClockedInput clocked;
 
@@ -38,6 +42,7 @@ private:
     int readChannels(const Request& request) const;
     void countInputs();
     void calibrate();
+    uint32_t calibrationOf(uint32_t channel) const;
     Codes codesOf(uint32_t entry, const Range& range) const;
 
     uint32_t sample(uint32_t channel, double seconds) const;

@@ -30,7 +30,8 @@ enum ChannelSetting { ConnectionType, Gain, Coupling, Impedance, Bandwidth, Iepe
 struct CalibrationModel {
     uint32_t offset = 0;
     uint32_t codeSize = 4;
-    bool byGain = false; // a pair for each gain code in place of each channel
+    bool byGain = false;       // a pair for each gain code in place of each channel
+    bool byExcitation = false; // a row of pairs for sensors without excitation, another one for those with it
 };
 
 // Registers that hold the latest sample of each channel, further to the left than in a ring of samples.
@@ -50,6 +51,7 @@ struct AnalogInputModel {
     uint32_t sampleSize = 4;
     uint32_t sampleBits = 0;  // of the code in a sample
     uint32_t sampleShift = 0; // the bit where it begins
+    bool codeAlone = false;   // the other bits are 0; else they mean nothing
     CalibrationModel calibration = {};
     LatestModel latest = {}; // without one, a request reads the channels
     ClockedInputModel clocked = {};

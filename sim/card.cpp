@@ -73,6 +73,9 @@ void Card::powerUp()
     if (analogInput) {
         analogInput->powerUp();
     }
+    if (family.powerUp) {
+        family.powerUp(*this);
+    }
 }
 
 const MemoryFile* Card::fileAt(uint64_t offset) const

@@ -58,6 +58,8 @@ public:
     // What was written through the mailbox, by address: firmware, the private region.
     std::map<uint32_t, std::vector<uint8_t>> flash;
     bool watchdogFired = false;
+    // Registers that a USB module shows through commands of its controller, by number.
+    std::map<uint32_t, uint32_t> controllerRegisters;
 
     // The requests of this number so far, the refused ones included.
     std::vector<Request> requests(uint32_t request) const;

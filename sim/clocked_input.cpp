@@ -157,7 +157,7 @@ void ClockedInput::start()
     Memory& block = m_card.block;
     m_card.synchronizeTime();
     for (uint32_t word : {m_model.firstRecord, m_model.recordCount, m_model.available, m_model.writePosition,
-                          m_model.readPosition, m_model.wrapped}) {
+                          m_model.readPosition, m_model.wrapped, m_model.stopCount}) {
         if (word) {
             block.set(word, 0u);
         }
@@ -168,12 +168,21 @@ void ClockedInput::start()
     if (m_model.startTime) {
         block.set(m_model.startTime, m_startTime);
     }
+    if (m_model.startTicks) {
+        block.set(m_model.startTicks, m_card.ticks());
+        block.set(m_model.startSeconds, 0.0);
+    }
     openRecord();
     block.set(m_model.state, Running);
 }
 
 void ClockedInput::stop()
 {
+    if (m_model.stopCount) {
+        const uint64_t samples = m_scans * m_channels.size();
+        m_card.block.set(m_model.stopCount, uint32_t(std::min<uint64_t>(
+                                                samples, m_card.block.get<uint32_t>(m_model.ringLength))));
+    }
     m_card.block.set(m_model.state, Stopped);
     m_card.signal(EvtBufferedAiStopped);
 }

@@ -48,8 +48,8 @@ struct ClockedInputModel {
     uint32_t ringLength = 0;
     uint32_t overrun = 0; // offset, then count
     uint32_t holdOpenRecords = 0;
-    uint32_t unit = 0; // of what an open record reports
-    uint32_t stopCount = 0;
+    uint32_t unit = 0;      // of what an open record reports
+    uint32_t stopCount = 0; // the most samples that can be left when it has stopped
     uint32_t recordCount = 0;
 
     // How the driver learns of new samples: from the table of records ...
@@ -61,7 +61,9 @@ struct ClockedInputModel {
     uint32_t writePosition = 0;
     uint32_t readPosition = 0;
     uint32_t wrapped = 0;
-    uint32_t startTime = 0; // microseconds, of the first sample
+    uint32_t startTime = 0;    // microseconds, of the first sample
+    uint32_t startTicks = 0;   // or the value of the card's counter
+    uint32_t startSeconds = 0; // f64, for the driver, which finds 0 here
 };
 
 } // namespace sim

@@ -113,10 +113,14 @@ int Card::serve(const Request& request)
         request.reply(0, info);
         return 0;
     }
-    case IOCTL_DEV_LOCATE_DEVICE:
-    case IOCTL_DEV_DOWNLOAD_FW:
     case IOCTL_DEV_DBG_USB_IN:
     case IOCTL_DEV_DBG_USB_OUT:
+        if (family.controlTransfer) {
+            family.controlTransfer(*this, request);
+        }
+        return 0;
+    case IOCTL_DEV_LOCATE_DEVICE:
+    case IOCTL_DEV_DOWNLOAD_FW:
     case IOCTL_DEV_MAKE_SHARED:
     case IOCTL_DEV_SET_PFP_DIR:
     case IOCTL_DEV_SET_REP_CFG:

@@ -13,6 +13,9 @@
 
 namespace sim {
 
+class Card;
+struct Request;
+
 struct Product {
     uint32_t id;
     const char* name;
@@ -66,6 +69,10 @@ struct Family {
     uint32_t eventWords = 0;
     std::initializer_list<EventWords> events = {};
     AnalogInputModel analogInput = {};
+    // Fills in what else the kernel driver finds in a card that has just got power.
+    void (*powerUp)(Card& card) = nullptr;
+    // What a module answers to a control transfer over USB, in the request's block.
+    void (*controlTransfer)(Card& card, const Request& request) = nullptr;
 };
 
 // Every family, and the one that a product belongs to; null when none does.

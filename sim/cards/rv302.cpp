@@ -3,17 +3,80 @@
 
 namespace sim {
 
+namespace {
+
+constexpr Range kRanges[] = {
+    {0, -5, 5}, {1, -2.5, 2.5}, {2, -1.25, 1.25}, {3, -0.625, 0.625}, {4, -10, 10},
+    {8, 0, 10}, {9, 0, 5},      {10, 0, 2.5},     {11, 0, 1.25},
+};
+
+// One divider makes the conversions of all channels, one after the other.
+double scanRate(const Memory& parameters, uint32_t channels)
+{
+    return 10e6 / parameters.get<uint32_t>(0x1C) / channels;
+}
+
+} // namespace
+
 extern const Family rv302 = {
     .driver = "zelrv302",
     .products =
         {
-            {0x854, "RV-302"},
+            {.id = 0x854, .name = "RV-302", .sampleBits = 12},
             {0x852, "RV-318"},
         },
     .blockSize = 24956,
     .boardId = 0x0C,
     .boardVersion = 0x10,
     .firmwareVersion = 0x14,
+    .eventWords = 0x6140,
+    .events = {{EvtBufferedAiDataReady},
+               {EvtBufferedAiOverrun},
+               {EvtBufferedAiStopped},
+               {EvtBufferedAiCacheOverflow},
+               {EvtDiInterrupt, 8},
+               {EvtDiPatternMatch},
+               {EvtCntTimer1}},
+    .analogInput =
+        {
+            .channels = 16,
+            .pairs = true,
+            .ranges = kRanges,
+            .settings = {0x1C, 0x2C},
+            .channelCount = 0x3C,
+            .sampleSize = 2,
+            .sampleBits = 16,
+            .clocked =
+                {
+                    .layout = {.size = 48,
+                               .mark = 0x00,
+                               .start = 0x04,
+                               .count = 0x08,
+                               .mask = 0x0C,
+                               .clockSource = 0x10,
+                               .rate = 0x14,
+                               .sectionLength = 0x20,
+                               .sectionCount = 0x24,
+                               .cycles = 0x28,
+                               .ringLength = 0x2C},
+                    .parameters = 0x40,
+                    .scanRate = scanRate,
+                    .state = 0x74,
+                    .ringLength = 0x78,
+                    .overrun = 0x88,
+                    .stopCount = 0x9C,
+                    .recordCount = 0x90,
+                    .firstRecord = 0x94,
+                    .record = {.table = 0xA4,
+                               .size = 24,
+                               .flags = 0,
+                               .closed = 0x02,
+                               .offset = 4,
+                               .written = 8,
+                               .read = 16},
+                    .writePosition = 0x84,
+                },
+        },
 };
 
 } // namespace sim

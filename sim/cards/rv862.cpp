@@ -1,7 +1,21 @@
 // USB module for sound and vibration.
-#include "sim/family.h"
+#include "sim/card.h"
 
 namespace sim {
+
+namespace {
+
+constexpr Range kRanges[] = {{0, -10, 10}, {1, -5, 5}, {2, -2, 2}, {3, -1, 1}};
+
+// A synthesiser makes a frequency of 75 MHz, two counters divide it.
+double scanRate(const Memory& parameters, uint32_t)
+{
+    const double first = parameters.get<uint32_t>(0x1C);
+    const double second = parameters.get<uint32_t>(0x20);
+    return parameters.get<uint32_t>(0x24) * 75e6 / (ldexp(1, 28) * first * second);
+}
+
+} // namespace
 
 extern const Family rv862 = {
     .driver = "zelrv862",
@@ -14,6 +28,63 @@ extern const Family rv862 = {
     .boardVersion = 0x10,
     .firmwareVersion = 0x14,
     .watchdog = {0x28, 3},
+    .time = {.ticksPerSecond = 100e6, .originTicks = 0x18, .originTime = 0x20},
+    .eventWords = 0x7264,
+    .events = {{EvtBufferedAiDataReady},
+               {EvtBufferedAiOverrun},
+               {EvtBufferedAiStopped},
+               {EvtBufferedAiCacheOverflow},
+               {EvtBufferedAoDataTransmitted},
+               {EvtBufferedAoUnderrun},
+               {EvtBufferedAoTransStopped},
+               {EvtBufferedAoStopped},
+               {EvtBufferedAoCacheEmptied},
+               {EvtDiInterrupt, 4},
+               {EvtCiDataReady, 2},
+               {EvtCiOverrun, 2},
+               {EvtCiCacheOverflow, 2},
+               {EvtCntrStopped, 2},
+               {EvtPropertyChanged}},
+    .analogInput =
+        {
+            .channels = 4,
+            .ranges = kRanges,
+            .settings = {0x34, 0x38, 0x3C, 0, 0, 0x40},
+            .channelCount = 0x44,
+            .sampleBits = 24,
+            .clocked =
+                {
+                    .layout = {.size = 136,
+                               .mark = 0x00,
+                               .start = 0x04,
+                               .count = 0x08,
+                               .mask = 0x0C,
+                               .clockSource = 0x10,
+                               .rate = 0x14,
+                               .sectionLength = 0x28,
+                               .sectionCount = 0x2C,
+                               .cycles = 0x30,
+                               .ringLength = 0x34},
+                    .parameters = 0x48,
+                    .scanRate = scanRate,
+                    .state = 0xD4,
+                    .ringLength = 0xD8,
+                    .overrun = 0xE8,
+                    .stopCount = 0xFC,
+                    .recordCount = 0xF0,
+                    .firstRecord = 0xF4,
+                    .record = {.table = 0x104,
+                               .size = 28,
+                               .timeStamp = true,
+                               .flags = 7,
+                               .closed = 0x08,
+                               .offset = 8,
+                               .written = 12,
+                               .read = 20},
+                    .writePosition = 0xE4,
+                },
+        },
+    .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), 1, 4); }, // connection types
 };
 
 } // namespace sim

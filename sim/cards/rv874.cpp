@@ -1,7 +1,19 @@
 // USB analog-input module.
-#include "sim/family.h"
+#include "sim/card.h"
 
 namespace sim {
+
+namespace {
+
+constexpr Range kRanges[] = {{0, -10, 10}, {1, -20, 20}}; // volts, and 0 to 20 mA
+
+// One divider makes the conversions of all channels, one after the other.
+double scanRate(const Memory& parameters, uint32_t channels)
+{
+    return 40e6 / parameters.get<uint32_t>(28) / channels;
+}
+
+} // namespace
 
 extern const Family rv874 = {
     .driver = "zelrv874",
@@ -13,6 +25,44 @@ extern const Family rv874 = {
     .boardId = 0x10,
     .boardVersion = 0x18,
     .firmwareVersion = 0x1C,
+    .time = {.ticksPerSecond = 66666666, .originTicks = 36, .originTime = 44},
+    .eventWords = 256,
+    .events = {{EvtBufferedAiDataReady},
+               {EvtBufferedAiOverrun},
+               {EvtBufferedAiStopped},
+               {EvtBufferedAiCacheOverflow}},
+    .analogInput =
+        {
+            .channels = 8,
+            .ranges = kRanges,
+            .settings = {52, 60},
+            .channelCount = 68,
+            .sampleBits = 16,
+            .clocked =
+                {
+                    .layout = {.size = 48,
+                               .start = 4,
+                               .count = 8,
+                               .mask = 12,
+                               .clockSource = 16,
+                               .rate = 20,
+                               .sectionLength = 32,
+                               .sectionCount = 36,
+                               .cycles = 40,
+                               .ringLength = 44},
+                    .parameters = 104,
+                    .scanRate = scanRate,
+                    .state = 156,
+                    .ringLength = 164,
+                    .overrun = 196,
+                    .writePosition = 184,
+                    .readPosition = 188,
+                    .wrapped = 192,
+                    .startTicks = 204,
+                    .startSeconds = 212,
+                },
+        },
+    .powerUp = [](Card& card) { memset(card.block.at(52, 8), 1, 8); }, // connection types
 };
 
 } // namespace sim
