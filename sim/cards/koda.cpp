@@ -1,7 +1,144 @@
 // Modules of the modular USB line: one driver, but a block of its own for each module.
-#include "sim/family.h"
+#include "sim/card.h"
 
 namespace sim {
+
+namespace {
+
+constexpr TimeModel kTime = {.ticksPerSecond = 100e6, .originTicks = 0x20, .originTime = 0x28};
+
+constexpr uint32_t kSlot = 3; // of a module in its chassis
+
+constexpr std::initializer_list<EventWords> kEvents = {
+    {EvtBufferedAiDataReady}, {EvtBufferedAiOverrun}, {EvtBufferedAiStopped}, {EvtBufferedAiCacheOverflow}};
+
+// The last column is the voltage at which the range was calibrated.
+constexpr Range kRanges214[] = {
+    {0, -0.1875, 0.1875, 0, 0.18},
+    {1, -0.375, 0.375, 0, 0.37},
+    {2, -0.75, 0.75, 0, 0.75},
+    {3, -1.5, 1.5, 0, 1.5},
+    {4, -3, 3, 0, 3},
+    {5, -6, 6, 0, 6},
+    {6, -12, 12, 0, 10},
+};
+
+// Ohms: what the sensors of each kind are, with two or four wires and with three, and how they were
+// calibrated.
+constexpr Range kRanges226[] = {
+    {6, 0, 487.5, 0, 390},   {7, 0, 487.5, 0, 390},   {2, 0, 3412.5, 0, 2730}, {3, 0, 3412.5, 0, 2730},
+    {0, 0, 1462.5, 0, 1170}, {1, 0, 1462.5, 0, 1170}, {4, 0, 975, 0, 780},     {5, 0, 975, 0, 780},
+};
+
+constexpr Range kRanges238[] = {{0, -10, 10}, {1, -20, 20}}; // volts and milliamperes
+
+constexpr Range kRanges253[] = {
+    {8, -5, 5, 0, 4.5},   {9, -10, 10, 0, 9},   {10, -12.5, 12.5, 0, 11.25},
+    {11, -20, 20, 0, 18}, {25, -20, 20, 0, 18}, // milliamperes
+};
+
+// The output of a bridge for each volt of its excitation.
+constexpr Range kRanges268[] = {
+    {7, -0.0078125, 0.0078125, 0, 0.00625},
+    {6, -0.015625, 0.015625, 0, 0.0125},
+    {5, -0.03125, 0.03125, 0, 0.025},
+    {4, -0.0625, 0.0625, 0, 0.05},
+    {3, -0.125, 0.125, 0, 0.1},
+    {2, -0.25, 0.25, 0, 0.2},
+    {1, -0.5, 0.5, 0, 0.4},
+    {0, -1, 1, 0, 0.8},
+};
+
+// One divider makes the scans.
+double scanRate(const Memory& parameters, uint32_t)
+{
+    return 50e6 / parameters.get<uint32_t>(16);
+}
+
+// These two modules know a few rates by codes, and take the matching divider for their time stamps.
+double rateOfCode(const Memory& parameters, double rate, double timeBase)
+{
+    const bool matches = parameters.get<uint32_t>(24) == uint32_t(timeBase / rate);
+    return matches ? rate : 0;
+}
+
+double scanRate214(const Memory& parameters, uint32_t)
+{
+    constexpr uint32_t kCodes[] = {5, 13, 21, 29, 28, 27, 26, 25, 24};
+    const auto code = std::ranges::find(kCodes, parameters.get<uint32_t>(16));
+    return code == std::end(kCodes) ? 0 : rateOfCode(parameters, 1000 << (code - kCodes), 16.384e6);
+}
+
+double scanRate268(const Memory& parameters, uint32_t)
+{
+    constexpr double kRates[] = {2.5, 5,    10,   16.66, 20,   50,    60,    100,
+                                 400, 1200, 2400, 4800,  7200, 14400, 19200, 25600};
+    const uint32_t code = parameters.get<uint32_t>(16);
+    return code >= std::size(kRates) ? 0 : rateOfCode(parameters, kRates[code], 50e6);
+}
+
+// The same for all modules, at `state` in their blocks.
+constexpr ClockedInputModel clockedInput(uint32_t state, double (*rate)(const Memory&, uint32_t))
+{
+    return {
+        .layout = {.size = 132,
+                   .mark = 0,
+                   .start = 4,
+                   .count = 8,
+                   .mask = 12,
+                   .clockSource = 20,
+                   .rate = 28,
+                   .sectionLength = 36,
+                   .sectionCount = 40,
+                   .cycles = 44,
+                   .ringLength = 48},
+        .parameters = state - 0x88,
+        .scanRate = rate,
+        .driverRing = true,
+        .state = state,
+        .ringLength = state + 0x04,
+        .overrun = state + 0x14,
+        .stopCount = state + 0x1C,
+        .recordCount = state + 0x20,
+        .firstRecord = state + 0x24,
+        .record = {.table = state + 0x2C,
+                   .size = 28,
+                   .timeStamp = true,
+                   .flags = 7,
+                   .closed = 0x10,
+                   .offset = 8,
+                   .written = 12,
+                   .read = 20},
+    };
+}
+
+// A control transfer holds a request code, the module's slot and one of its units, a register, and data.
+bool isTransfer(const Request& request, uint32_t code, uint32_t unit, uint32_t address)
+{
+    return request.get<uint8_t>(0) == code && request.get<uint8_t>(1) == (kSlot << 4 | unit) &&
+           request.get<uint16_t>(2) == address;
+}
+
+void reportSensors(Card& card, const Request& request)
+{
+    if (isTransfer(request, 1, 2, 0x83)) {
+        request.reply(4, card.analogInput->shortedSensors);
+        request.reply(8, card.analogInput->openSensors);
+    }
+}
+
+// A command asks for a register, whose value the answer to a second transfer holds.
+void commandController(Card& card, const Request& request)
+{
+    constexpr uint32_t kAsked = ~0u; // where the number of the register asked for is kept
+    if (isTransfer(request, 3, 1, 0x20)) {
+        card.controllerRegisters[kAsked] = request.get<uint32_t>(4);
+    } else if (isTransfer(request, 3, 1, 0x21)) {
+        request.reply(8, card.controllerRegisters[card.controllerRegisters[kAsked]]);
+    }
+}
+
+} // namespace
 
 extern const Family koda161 = {
     .driver = "zelkoda",
@@ -52,6 +189,31 @@ extern const Family koda214 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .time = kTime,
+    .eventWords = 0x718C,
+    .events = {{EvtBufferedAiDataReady},
+               {EvtBufferedAiOverrun},
+               {EvtBufferedAiStopped},
+               {EvtBufferedAiCacheOverflow},
+               {EvtBufferedAiBurnOut}},
+    .analogInput =
+        {
+            .channels = 4,
+            .ranges = kRanges214,
+            .settings = {0x34, 0x38, 0x3C, 0, 0, 0x40},
+            .channelCount = 0x30,
+            .sampleBits = 24,
+            .sampleShift = 8,
+            .codeAlone = true,
+            .calibration = {.offset = 0x44},
+            .clocked = clockedInput(0x15C, scanRate214),
+        },
+    .powerUp =
+        [](Card& card) {
+            card.block.set(0x1C, kSlot);
+            memset(card.block.at(0x34, 4), 1, 4); // connection types
+        },
+    .controlTransfer = reportSensors,
 };
 
 extern const Family koda226 = {
@@ -64,6 +226,28 @@ extern const Family koda226 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .time = kTime,
+    .eventWords = 0x71F8,
+    .events = kEvents,
+    .analogInput =
+        {
+            .channels = 8,
+            .ranges = kRanges226,
+            .settings = {0x34, 0x3C},
+            .channelCount = 0x30,
+            .sampleBits = 24,
+            .sampleShift = 8,
+            .codeAlone = true,
+            .calibration = {.offset = 0x64},
+            .clocked = clockedInput(0x1CC, scanRate),
+        },
+    .powerUp =
+        [](Card& card) {
+            memset(card.block.at(0x34, 8), 1, 8); // connection types
+            for (uint32_t channel = 0; channel < 8; channel++) {
+                card.block.set<uint32_t>(0x44 + channel * 4, Pt100_385_24Wire); // what the gain code 6 means
+            }
+        },
 };
 
 extern const Family koda238 = {
@@ -76,6 +260,22 @@ extern const Family koda238 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .time = kTime,
+    .eventWords = 0x7118,
+    .events = kEvents,
+    .analogInput =
+        {
+            .channels = 8,
+            .ranges = kRanges238,
+            .settings = {0x34, 0x3C},
+            .channelCount = 0x30,
+            .sampleBits = 16,
+            .sampleShift = 16,
+            .codeAlone = true,
+            .calibration = {.offset = 0x44, .codeSize = 2},
+            .clocked = clockedInput(0xEC, scanRate),
+        },
+    .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), 1, 8); }, // connection types
 };
 
 extern const Family koda249 = {
@@ -100,6 +300,21 @@ extern const Family koda253 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .time = kTime,
+    .eventWords = 0x7120,
+    .events = kEvents,
+    .analogInput =
+        {
+            .channels = 8,
+            .ranges = kRanges253,
+            .settings = {0x34, 0x3C, 0, 0, 0x44},
+            .channelCount = 0x30,
+            .sampleBits = 16,
+            .codeAlone = true,
+            .calibration = {.offset = 0x4C, .codeSize = 2},
+            .clocked = clockedInput(0xF4, scanRate),
+        },
+    .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), 1, 8); }, // connection types
 };
 
 extern const Family koda268 = {
@@ -112,6 +327,34 @@ extern const Family koda268 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .time = kTime,
+    .eventWords = 0x7188,
+    .events = kEvents,
+    .analogInput =
+        {
+            .channels = 4,
+            .ranges = kRanges268,
+            .settings = {0x34, 0x38, 0, 0, 0x40, 0x3C},
+            .channelCount = 0x30,
+            .sampleBits = 24,
+            .sampleShift = 8,
+            .codeAlone = true,
+            .calibration = {.offset = 0x94, .byExcitation = true},
+            .clocked = clockedInput(0x15C, scanRate268),
+        },
+    .powerUp =
+        [](Card& card) {
+            card.block.set(0x1C, kSlot);
+            memset(card.block.at(0x34, 4), 2, 4); // full bridges
+            memset(card.block.at(0x40, 4), 3, 4); // of 350 ohms
+            for (uint32_t channel = 0; channel < 4; channel++) {
+                const uint32_t first = 0x80 + 5 * channel;
+                card.controllerRegisters[first + 2] = 0;          // offset of the sensor
+                card.controllerRegisters[first + 3] = 0x3F800000; // its gain, as a float: 1
+                card.controllerRegisters[first + 4] = 0;          // both are for strain gauges
+            }
+        },
+    .controlTransfer = commandController,
 };
 
 } // namespace sim
