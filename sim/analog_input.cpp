@@ -152,7 +152,8 @@ AnalogInput::Codes AnalogInput::codesOf(uint32_t entry, const Range& range) cons
     const double perUnit = steps / (range.high - range.low);
     const uint32_t low = uint32_t((range.lowReference - range.low) * perUnit);
     const uint32_t high = uint32_t(std::min((range.highReference - range.low) * perUnit, steps - 1));
-    const uint32_t deviation = (2 + entry + range.gain % 8) * uint32_t(steps / 4096);
+    const uint32_t ofRange = m_model.calibration.byGain ? 0 : range.gain % 8;
+    const uint32_t deviation = (2 + entry + ofRange) * uint32_t(steps / 4096);
     return {low + deviation, high - 2 * deviation};
 }
 
@@ -189,6 +190,9 @@ uint32_t AnalogInput::calibrationOf(uint32_t channel) const
 std::vector<uint32_t> AnalogInput::scan(uint32_t start, uint32_t count, uint32_t mask) const
 {
     std::vector<uint32_t> channels;
+    if (start >= m_channels) {
+        return channels;
+    }
     uint32_t channel = isOddOfPair(start) ? start - 1 : start;
     for (uint32_t visited = 0; visited < m_channels && channels.size() < count; visited++) {
         const uint32_t bits = isPair(channel) ? 3u << channel : 1u << channel;

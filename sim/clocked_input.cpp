@@ -140,12 +140,9 @@ int ClockedInput::execute(const Request& request)
 void ClockedInput::start()
 {
     const ParameterLayout& layout = m_model.layout;
-    const Memory parameters(m_card.block.at(m_model.parameters, layout.size), layout.size);
     const uint32_t mask = layout.mask >= 0 ? parameter(layout.mask) : 0;
     m_channels = m_scanOrder(parameter(layout.start), parameter(layout.count), mask);
-    m_rate = parameter(layout.clockSource) == kInternalClock
-                 ? m_model.scanRate(parameters, uint32_t(m_channels.size()))
-                 : parameters.get<double>(uint32_t(layout.rate));
+    m_rate = scanRate();
     m_startTime = m_card.clock.now();
     m_scans = 0;
     m_position = 0;
@@ -174,6 +171,22 @@ void ClockedInput::start()
     }
     openRecord();
     block.set(m_model.state, Running);
+}
+
+// A clock from outside runs as fast as the driver was told.
+double ClockedInput::scanRate() const
+{
+    const ParameterLayout& layout = m_model.layout;
+    const Memory parameters(m_card.block.at(m_model.parameters, layout.size), layout.size);
+    if (parameter(layout.clockSource) != kInternalClock) {
+        return parameters.get<double>(uint32_t(layout.rate));
+    }
+    const ClockDivider& divider = m_model.divider;
+    if (divider.timeBase == 0) {
+        return m_model.scanRate(parameters, m_card.registers);
+    }
+    const double cycles = parameters.get<uint32_t>(divider.word) + double(divider.lessOne);
+    return divider.timeBase / (divider.shared ? cycles * double(m_channels.size()) : cycles);
 }
 
 void ClockedInput::stop()

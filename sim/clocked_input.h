@@ -52,6 +52,7 @@ private:
     void closeRecord();
 
     State state() const;
+    double scanRate() const;
     uint32_t parameter(int32_t offset) const;
     uint32_t recordAt(uint32_t index) const;
     uint64_t unreadSamples() const;

@@ -36,12 +36,22 @@ struct RecordLayout {
     bool longCounts = true; // 64 bits each
 };
 
+// The divider that makes the conversion clock of most cards.
+struct ClockDivider {
+    double timeBase = 0; // Hz; 0: the card has another kind of clock
+    uint32_t word = 0;   // in the parameter block
+    bool lessOne = true; // the word is the divider less 1
+    bool shared = false; // the channels of a scan are converted one after the other, not all at once
+};
+
 // Offsets in the shared block; 0 for what the family does not have.
 struct ClockedInputModel {
     ParameterLayout layout = {};
     uint32_t parameters = 0; // those in force
-    // The scans per second that the card's clock makes of the words meant for it.
-    double (*scanRate)(const Memory& parameters, uint32_t channels) = nullptr;
+    ClockDivider divider = {};
+    // The scans per second that another kind of clock makes of what the driver has put into the block and
+    // into the registers.
+    double (*scanRate)(const Memory& parameters, const Memory& registers) = nullptr;
     bool driverRing = false; // the driver provides the ring
 
     uint32_t state = 0;

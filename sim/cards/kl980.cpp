@@ -1,4 +1,5 @@
 // PCI analog-input card with 32 channels.
+#include "sim/cards/ranges.h"
 #include "sim/family.h"
 
 namespace sim {
@@ -16,6 +17,53 @@ extern const Family kl980 = {
     .interrupt = {0x24, 4},
     .baseAddresses = {0x28, 24},
     .registerPages = 1,
+    .eventWords = 0x613C,
+    .events = {{EvtBufferedAiDataReady},
+               {EvtBufferedAiOverrun},
+               {EvtBufferedAiStopped},
+               {EvtBufferedAiCacheOverflow}},
+    .analogInput =
+        {
+            .channels = 32,
+            .pairs = true,
+            .ranges = kPciRanges,
+            .settings = {0x5C, 0x7C},
+            .channelCount = 0x9C,
+            .sampleBits = 12,
+            .sampleShift = 20,
+            .latest = {.offset = 0x154},
+            .clocked =
+                {
+                    .layout = {.size = 88,
+                               .mark = 0x00,
+                               .start = 0x04,
+                               .count = 0x08,
+                               .mask = 0x0C,
+                               .clockSource = 0x10,
+                               .rate = 0x14,
+                               .sectionLength = 0x20,
+                               .sectionCount = 0x24,
+                               .cycles = 0x28,
+                               .ringLength = 0x2C},
+                    .parameters = 0xA0,
+                    .divider = {.timeBase = 40e6, .word = 0x1C, .shared = true},
+                    .driverRing = true,
+                    .state = 0xFC,
+                    .ringLength = 0x100,
+                    .overrun = 0x118,
+                    .holdOpenRecords = 0x108,
+                    .unit = 0x10C,
+                    .recordCount = 0x120,
+                    .firstRecord = 0x124,
+                    .record = {.table = 0x138,
+                               .size = 24,
+                               .flags = 0,
+                               .closed = 2,
+                               .offset = 4,
+                               .written = 8,
+                               .read = 16},
+                },
+        },
 };
 
 } // namespace sim

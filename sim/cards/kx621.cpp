@@ -1,14 +1,30 @@
 // Analog-input cards for sound and vibration.
-#include "sim/family.h"
+#include "sim/card.h"
 
 namespace sim {
+
+namespace {
+
+constexpr Range kRanges[] = {{0, -10, 10}, {1, -5, 5},     {2, -2, 2},
+                             {4, -1, 1},   {5, -0.5, 0.5}, {6, -0.2, 0.2}};
+
+// The driver sets the clock itself: a synthesizer of 100 MHz and 32 bits, then two dividers.
+double scanRate(const Memory&, const Memory& registers)
+{
+    const uint32_t divider = registers.get<uint32_t>(0x19C);
+    const double octave = 1 << (divider & 0x1F);
+    const double ratio = 256 >> (divider >> 24 & 3);
+    return registers.get<uint32_t>(0x194) * 100e6 / 4294967296 / octave / ratio;
+}
+
+} // namespace
 
 extern const Family kx621 = {
     .driver = "zelkx621",
     .products =
         {
             {0x818, "KX-621"},
-            {0x81C, "KX-621L"},
+            {0x81C, "KX-621L", 4},
         },
     .blockSize = 20912,
     .boardId = 0x10,
@@ -17,6 +33,55 @@ extern const Family kx621 = {
     .interrupt = {0x28, 4},
     .baseAddresses = {0x2C, 32},
     .registerPages = 1,
+    .time = {.ticksPerSecond = 25e6, .counter = 0x1E8, .originTicks = 0x5C, .originTime = 0x64},
+    .eventWords = 0x5198,
+    .events = {{EvtPropertyChanged},
+               {EvtBufferedAiDataReady},
+               {EvtBufferedAiOverrun},
+               {EvtBufferedAiStopped},
+               {EvtBufferedAiCacheOverflow}},
+    .analogInput =
+        {
+            .channels = 8,
+            .ranges = kRanges,
+            .settings = {0x6C, 0x74, 0x7C, 0, 0, 0x84},
+            .channelCount = 0x8C,
+            .sampleBits = 24,
+            .sampleShift = 8,
+            .latest = {.offset = 0x1A0},
+            .clocked =
+                {
+                    .layout = {.size = 136,
+                               .mark = 0x00,
+                               .start = 0x04,
+                               .count = 0x08,
+                               .mask = 0x0C,
+                               .clockSource = 0x10,
+                               .rate = 0x14,
+                               .sectionLength = 0x28,
+                               .sectionCount = 0x2C,
+                               .cycles = 0x30,
+                               .ringLength = 0x34},
+                    .parameters = 0xA8,
+                    .scanRate = scanRate,
+                    .state = 0x134,
+                    .ringLength = 0x13C,
+                    .overrun = 0x158,
+                    .recordCount = 0x168,
+                    .firstRecord = 0x16C,
+                    .record = {.table = 0x178,
+                               .size = 20,
+                               .timeStamp = true,
+                               .flags = 7,
+                               .closed = 0x08,
+                               .offset = 16,
+                               .written = 8,
+                               .read = 12,
+                               .longCounts = false},
+                    .available = 0x160,
+                },
+        },
+    .powerUp = [](Card& card) { memset(card.block.at(0x6C, 8), 1, 8); }, // connection types
 };
 
 } // namespace sim

@@ -1,7 +1,28 @@
 // Analog-input card for vibration sensors.
-#include "sim/family.h"
+#include "sim/card.h"
+#include "sim/cards/ranges.h"
 
 namespace sim {
+
+namespace {
+
+// A synthesizer of 75 MHz and 28 bits, then two dividers.
+double scanRate(const Memory& parameters, const Memory&)
+{
+    const double divider = double(parameters.get<uint32_t>(28)) * parameters.get<uint32_t>(32);
+    return parameters.get<uint32_t>(36) * 75e6 / (1 << 28) / divider;
+}
+
+void powerUp(Card& card)
+{
+    constexpr uint32_t kSensorFaults = 0x190;
+    memset(card.block.at(88, 8), 1, 8); // connection types
+    card.registers.onRead(kSensorFaults, [&card] {
+        return card.analogInput->shortedSensors | card.analogInput->openSensors << 8;
+    });
+}
+
+} // namespace
 
 extern const Family kx634 = {
     .driver = "zelkx634",
@@ -16,6 +37,57 @@ extern const Family kx634 = {
     .interrupt = {0x20, 4},
     .baseAddresses = {0x24, 24},
     .registerPages = 1,
+    .time = {.ticksPerSecond = 100e6, .counter = 0xD0, .originTicks = 72, .originTime = 80},
+    .eventWords = 21104,
+    .events = {{EvtBufferedAiDataReady},
+               {EvtBufferedAiOverrun},
+               {EvtBufferedAiStopped},
+               {EvtBufferedAiCacheOverflow}},
+    .analogInput =
+        {
+            .channels = 8,
+            .ranges = kBipolarRanges,
+            .settings = {88, 96, 104, 0, 0, 112},
+            .channelCount = 184,
+            .sampleBits = 24,
+            .sampleShift = 8,
+            .calibration = {.offset = 120},
+            .latest = {.offset = 0x154, .step = 8},
+            .clocked =
+                {
+                    .layout = {.size = 136,
+                               .mark = 0,
+                               .start = 4,
+                               .count = 8,
+                               .mask = 12,
+                               .clockSource = 16,
+                               .rate = 20,
+                               .sectionLength = 40,
+                               .sectionCount = 44,
+                               .cycles = 48,
+                               .ringLength = 52},
+                    .parameters = 412,
+                    .scanRate = scanRate,
+                    .state = 552,
+                    .ringLength = 556,
+                    .overrun = 580,
+                    .holdOpenRecords = 564,
+                    .unit = 572,
+                    .recordCount = 592,
+                    .firstRecord = 596,
+                    .lastRecord = 600,
+                    .record = {.table = 608,
+                               .size = 20,
+                               .timeStamp = true,
+                               .flags = 7,
+                               .closed = 0x10,
+                               .offset = 16,
+                               .written = 8,
+                               .read = 12,
+                               .longCounts = false},
+                },
+        },
+    .powerUp = powerUp,
 };
 
 } // namespace sim

@@ -3,6 +3,16 @@
 
 namespace sim {
 
+namespace {
+
+constexpr Range kRanges[] = {
+    {0, -10, 10},    {1, -5, 5},      {2, -2, 2},
+    {3, -1, 1},      {0x80, -20, 20}, // 0 to 20 mA and 4 to 20 mA: 2 mA for each volt of the widest range
+    {0x81, -20, 20},
+};
+
+} // namespace
+
 extern const Family kx648 = {
     .driver = "zelkx648",
     .products =
@@ -16,6 +26,56 @@ extern const Family kx648 = {
     .interrupt = {0x20, 4},
     .baseAddresses = {0x24, 24},
     .registerPages = 1,
+    .time = {.ticksPerSecond = 100e6, .counter = 0xD0, .originTicks = 72, .originTime = 80},
+    .eventWords = 29080,
+    .events = {{EvtBufferedAiDataReady},
+               {EvtBufferedAiOverrun},
+               {EvtBufferedAiStopped},
+               {EvtBufferedAiCacheOverflow}},
+    .analogInput =
+        {
+            .channels = 32,
+            .pairs = true,
+            .ranges = kRanges,
+            .settings = {88, 120},
+            .channelCount = 152,
+            .sampleBits = 18,
+            .sampleShift = 14,
+            .calibration = {.offset = 156, .byGain = true},
+            .latest = {.offset = 0x154, .step = 8},
+            .clocked =
+                {
+                    .layout = {.size = 128,
+                               .mark = 0,
+                               .start = 4,
+                               .count = 8,
+                               .mask = 12,
+                               .clockSource = 16,
+                               .rate = 20,
+                               .sectionLength = 32,
+                               .sectionCount = 36,
+                               .cycles = 40,
+                               .ringLength = 44},
+                    .parameters = 212,
+                    .divider = {.timeBase = 100e6, .word = 28, .shared = true},
+                    .state = 344,
+                    .ringLength = 348,
+                    .overrun = 372,
+                    .holdOpenRecords = 356,
+                    .unit = 364,
+                    .recordCount = 388,
+                    .firstRecord = 392,
+                    .lastRecord = 396,
+                    .record = {.table = 404,
+                               .size = 28,
+                               .timeStamp = true,
+                               .flags = 7,
+                               .closed = 0x08,
+                               .offset = 8,
+                               .written = 12,
+                               .read = 20},
+                },
+        },
 };
 
 } // namespace sim

@@ -1,4 +1,5 @@
 // Multifunction cards of the first generation, 12 bits.
+#include "sim/cards/ranges.h"
 #include "sim/family.h"
 
 namespace sim {
@@ -18,6 +19,46 @@ extern const Family kx655 = {
     .interrupt = {0x28, 4},
     .baseAddresses = {0x2C, 32},
     .registerPages = 2,
+    .eventWords = 0x3C4,
+    .events = {{EvtPropertyChanged},
+               {EvtBufferedAiDataReady},
+               {EvtBufferedAiOverrun},
+               {EvtBufferedAiStopped},
+               {EvtBufferedAiCacheOverflow}},
+    .analogInput =
+        {
+            .channels = 16,
+            .pairs = true,
+            .ranges = kPciExpressRanges,
+            .settings = {0x64, 0x74},
+            .channelCount = 0x84,
+            .sampleBits = 12,
+            .sampleShift = 20,
+            .latest = {.offset = 0x1000},
+            .clocked =
+                {
+                    .layout = {.size = 144,
+                               .mark = 0x00,
+                               .start = 0x04,
+                               .count = 0x08,
+                               .clockSource = 0x1C,
+                               .rate = 0x20,
+                               .sectionLength = 0x30,
+                               .sectionCount = 0x34,
+                               .cycles = 0x38,
+                               .ringLength = 0x3C},
+                    .parameters = 0xA0,
+                    .divider = {.timeBase = 100e6, .word = 0x28, .shared = true},
+                    .state = 0x134,
+                    .ringLength = 0x140,
+                    .overrun = 0x160,
+                    .unit = 0x148,
+                    .writePosition = 0x154,
+                    .readPosition = 0x158,
+                    .wrapped = 0x15C,
+                    .startTime = 0x16C,
+                },
+        },
 };
 
 } // namespace sim

@@ -1,24 +1,8 @@
 // Multifunction cards of the first generation.
+#include "sim/cards/ranges.h"
 #include "sim/family.h"
 
 namespace sim {
-
-namespace {
-
-constexpr Range kRanges[] = {
-    {0x00, -5, 5},   {0x01, -2.5, 2.5}, {0x02, -1.25, 1.25}, {0x03, -0.625, 0.625},
-    {0x04, -10, 10}, {0x10, 0, 10},     {0x11, 0, 5},        {0x12, 0, 2.5},
-    {0x13, 0, 1.25}, {0x80, -20, 20}, // 0 to 20 mA and 4 to 20 mA: 2 mA for each volt of the widest range
-    {0x81, -20, 20},
-};
-
-// One divider makes the conversions of all channels, one after the other.
-double scanRate(const Memory& parameters, uint32_t channels)
-{
-    return 100e6 / ((parameters.get<uint32_t>(0x28) + 1.0) * channels);
-}
-
-} // namespace
 
 extern const Family kx679 = {
     .driver = "zelkx679",
@@ -46,7 +30,7 @@ extern const Family kx679 = {
         {
             .channels = 16,
             .pairs = true,
-            .ranges = kRanges,
+            .ranges = kPciExpressRanges,
             .settings = {0x78, 0x88},
             .channelCount = 0x98,
             .sampleBits = 16,
@@ -64,7 +48,7 @@ extern const Family kx679 = {
                                .cycles = 0x38,
                                .ringLength = 0x3C},
                     .parameters = 0xB4,
-                    .scanRate = scanRate,
+                    .divider = {.timeBase = 100e6, .word = 0x28, .shared = true},
                     .state = 0x148,
                     .ringLength = 0x150,
                     .overrun = 0x170,

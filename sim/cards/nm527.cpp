@@ -3,12 +3,18 @@
 
 namespace sim {
 
+namespace {
+
+constexpr Range kRanges[] = {{0, -5, 5}, {1, -2.5, 2.5}, {2, -1, 1}, {3, -0.5, 0.5}};
+
+} // namespace
+
 extern const Family nm527 = {
     .driver = "zelnm527",
     .products =
         {
             {0x851, "NM-527"},
-            {0x858, "NM-527L"},
+            {0x858, "NM-527L", 4},
         },
     .blockSize = 45852,
     .boardId = 0x0C,
@@ -17,6 +23,57 @@ extern const Family nm527 = {
     .interrupt = {0x20, 4},
     .baseAddresses = {0x24, 24},
     .registerPages = 1,
+    .time = {.ticksPerSecond = 100e6, .counter = 0xD0, .originTicks = 0x48, .originTime = 0x50},
+    .eventWords = 0xB278,
+    .events = {{EvtBufferedAiDataReady},
+               {EvtBufferedAiOverrun},
+               {EvtBufferedAiStopped},
+               {EvtBufferedAiCacheOverflow}},
+    .analogInput =
+        {
+            .channels = 8,
+            .ranges = kRanges,
+            .settings = {0x58, 0x60},
+            .channelCount = 0xA8,
+            .sampleSize = 2,
+            .sampleBits = 14,
+            .sampleShift = 2,
+            .calibration = {.offset = 0x68},
+            .latest = {.offset = 0x154, .step = 8, .shift = 16},
+            .clocked =
+                {
+                    .layout = {.size = 132,
+                               .mark = 0x00,
+                               .start = 0x04,
+                               .count = 0x08,
+                               .mask = 0x0C,
+                               .clockSource = 0x10,
+                               .rate = 0x14,
+                               .sectionLength = 0x20,
+                               .sectionCount = 0x28,
+                               .cycles = 0x2C,
+                               .ringLength = 0x30},
+                    .parameters = 0xAC,
+                    .divider = {.timeBase = 20e6, .word = 0x1C},
+                    .driverRing = true,
+                    .state = 0x134,
+                    .ringLength = 0x138,
+                    .overrun = 0x150,
+                    .holdOpenRecords = 0x140,
+                    .unit = 0x14C,
+                    .recordCount = 0x160,
+                    .firstRecord = 0x164,
+                    .lastRecord = 0x168,
+                    .record = {.table = 0x174,
+                               .size = 44,
+                               .timeStamp = true,
+                               .flags = 7,
+                               .closed = 0x08,
+                               .offset = 20,
+                               .written = 28,
+                               .read = 36},
+                },
+        },
 };
 
 } // namespace sim

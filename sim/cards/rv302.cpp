@@ -1,22 +1,8 @@
 // USB multifunction modules.
+#include "sim/cards/ranges.h"
 #include "sim/family.h"
 
 namespace sim {
-
-namespace {
-
-constexpr Range kRanges[] = {
-    {0, -5, 5}, {1, -2.5, 2.5}, {2, -1.25, 1.25}, {3, -0.625, 0.625}, {4, -10, 10},
-    {8, 0, 10}, {9, 0, 5},      {10, 0, 2.5},     {11, 0, 1.25},
-};
-
-// One divider makes the conversions of all channels, one after the other.
-double scanRate(const Memory& parameters, uint32_t channels)
-{
-    return 10e6 / parameters.get<uint32_t>(0x1C) / channels;
-}
-
-} // namespace
 
 extern const Family rv302 = {
     .driver = "zelrv302",
@@ -41,7 +27,7 @@ extern const Family rv302 = {
         {
             .channels = 16,
             .pairs = true,
-            .ranges = kRanges,
+            .ranges = kPciRanges,
             .settings = {0x1C, 0x2C},
             .channelCount = 0x3C,
             .sampleSize = 2,
@@ -60,7 +46,7 @@ extern const Family rv302 = {
                                .cycles = 0x28,
                                .ringLength = 0x2C},
                     .parameters = 0x40,
-                    .scanRate = scanRate,
+                    .divider = {.timeBase = 10e6, .word = 0x1C, .lessOne = false, .shared = true},
                     .state = 0x74,
                     .ringLength = 0x78,
                     .overrun = 0x88,

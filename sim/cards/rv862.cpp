@@ -1,14 +1,13 @@
 // USB module for sound and vibration.
 #include "sim/card.h"
+#include "sim/cards/ranges.h"
 
 namespace sim {
 
 namespace {
 
-constexpr Range kRanges[] = {{0, -10, 10}, {1, -5, 5}, {2, -2, 2}, {3, -1, 1}};
-
 // A synthesiser makes a frequency of 75 MHz, two counters divide it.
-double scanRate(const Memory& parameters, uint32_t)
+double scanRate(const Memory& parameters, const Memory&)
 {
     const double first = parameters.get<uint32_t>(0x1C);
     const double second = parameters.get<uint32_t>(0x20);
@@ -48,7 +47,7 @@ extern const Family rv862 = {
     .analogInput =
         {
             .channels = 4,
-            .ranges = kRanges,
+            .ranges = kBipolarRanges,
             .settings = {0x34, 0x38, 0x3C, 0, 0, 0x40},
             .channelCount = 0x44,
             .sampleBits = 24,

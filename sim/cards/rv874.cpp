@@ -7,12 +7,6 @@ namespace {
 
 constexpr Range kRanges[] = {{0, -10, 10}, {1, -20, 20}}; // volts, and 0 to 20 mA
 
-// One divider makes the conversions of all channels, one after the other.
-double scanRate(const Memory& parameters, uint32_t channels)
-{
-    return 40e6 / parameters.get<uint32_t>(28) / channels;
-}
-
 } // namespace
 
 extern const Family rv874 = {
@@ -51,7 +45,7 @@ extern const Family rv874 = {
                                .cycles = 40,
                                .ringLength = 44},
                     .parameters = 104,
-                    .scanRate = scanRate,
+                    .divider = {.timeBase = 40e6, .word = 28, .lessOne = false, .shared = true},
                     .state = 156,
                     .ringLength = 164,
                     .overrun = 196,
