@@ -181,10 +181,10 @@ double ClockedInput::scanRate() const
     if (parameter(layout.clockSource) != kInternalClock) {
         return parameters.get<double>(uint32_t(layout.rate));
     }
-    const ClockDivider& divider = m_model.divider;
-    if (divider.timeBase == 0) {
+    if (m_model.scanRate) {
         return m_model.scanRate(parameters, m_card.registers);
     }
+    const ClockDivider& divider = m_model.divider;
     const double cycles = parameters.get<uint32_t>(divider.word) + double(divider.lessOne);
     return divider.timeBase / (divider.shared ? cycles * double(m_channels.size()) : cycles);
 }

@@ -38,7 +38,7 @@ struct RecordLayout {
 
 // The divider that makes the conversion clock of most cards.
 struct ClockDivider {
-    double timeBase = 0; // Hz; 0: the card has another kind of clock
+    double timeBase = 0; // Hz
     uint32_t word = 0;   // in the parameter block
     bool lessOne = true; // the word is the divider less 1
     bool shared = false; // the channels of a scan are converted one after the other, not all at once

@@ -49,12 +49,6 @@ constexpr Range kRanges268[] = {
     {0, -1, 1, 0, 0.8},
 };
 
-// One divider makes the scans.
-double scanRate(const Memory& parameters, uint32_t)
-{
-    return 50e6 / parameters.get<uint32_t>(16);
-}
-
 // These two modules know a few rates by codes, and take the matching divider for their time stamps.
 double rateOfCode(const Memory& parameters, double rate, double timeBase)
 {
@@ -62,14 +56,14 @@ double rateOfCode(const Memory& parameters, double rate, double timeBase)
     return matches ? rate : 0;
 }
 
-double scanRate214(const Memory& parameters, uint32_t)
+double scanRate214(const Memory& parameters, const Memory&)
 {
     constexpr uint32_t kCodes[] = {5, 13, 21, 29, 28, 27, 26, 25, 24};
     const auto code = std::ranges::find(kCodes, parameters.get<uint32_t>(16));
     return code == std::end(kCodes) ? 0 : rateOfCode(parameters, 1000 << (code - kCodes), 16.384e6);
 }
 
-double scanRate268(const Memory& parameters, uint32_t)
+double scanRate268(const Memory& parameters, const Memory&)
 {
     constexpr double kRates[] = {2.5, 5,    10,   16.66, 20,   50,    60,    100,
                                  400, 1200, 2400, 4800,  7200, 14400, 19200, 25600};
@@ -78,7 +72,8 @@ double scanRate268(const Memory& parameters, uint32_t)
 }
 
 // The same for all modules, at `state` in their blocks.
-constexpr ClockedInputModel clockedInput(uint32_t state, double (*rate)(const Memory&, uint32_t))
+constexpr ClockedInputModel clockedInput(uint32_t state,
+                                         double (*rate)(const Memory&, const Memory&) = nullptr)
 {
     return {
         .layout = {.size = 132,
@@ -93,6 +88,7 @@ constexpr ClockedInputModel clockedInput(uint32_t state, double (*rate)(const Me
                    .cycles = 44,
                    .ringLength = 48},
         .parameters = state - 0x88,
+        .divider = {.timeBase = 50e6, .word = 16, .lessOne = false},
         .scanRate = rate,
         .driverRing = true,
         .state = state,
@@ -239,7 +235,7 @@ extern const Family koda226 = {
             .sampleShift = 8,
             .codeAlone = true,
             .calibration = {.offset = 0x64},
-            .clocked = clockedInput(0x1CC, scanRate),
+            .clocked = clockedInput(0x1CC),
         },
     .powerUp =
         [](Card& card) {
@@ -273,7 +269,7 @@ extern const Family koda238 = {
             .sampleShift = 16,
             .codeAlone = true,
             .calibration = {.offset = 0x44, .codeSize = 2},
-            .clocked = clockedInput(0xEC, scanRate),
+            .clocked = clockedInput(0xEC),
         },
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), 1, 8); }, // connection types
 };
@@ -312,7 +308,7 @@ extern const Family koda253 = {
             .sampleBits = 16,
             .codeAlone = true,
             .calibration = {.offset = 0x4C, .codeSize = 2},
-            .clocked = clockedInput(0xF4, scanRate),
+            .clocked = clockedInput(0xF4),
         },
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), 1, 8); }, // connection types
 };
