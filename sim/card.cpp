@@ -42,8 +42,9 @@ Card::Card(int32_t number, const Family& family, const Product& product, Clock& 
         mailbox.onWrite(0, [this](uint32_t command) { runMailboxCommand(command); });
     }
     if (family.time.counter) {
-        registers.onRead(family.time.counter, [this] { return uint32_t(ticks()); });
-        registers.onRead(family.time.counter + 4, [this] { return uint32_t(ticks() >> 32); });
+        registers.onRead(family.time.counter, [this] { return uint32_t(ticksAt(this->clock.now())); });
+        registers.onRead(family.time.counter + 4,
+                         [this] { return uint32_t(ticksAt(this->clock.now()) >> 32); });
     }
     if (family.analogInput.channels) {
         analogInput = std::make_unique<AnalogInput>(*this);
@@ -92,16 +93,18 @@ const MemoryFile* Card::fileAt(uint64_t offset) const
     }
 }
 
-uint64_t Card::ticks() const
+uint64_t Card::ticksAt(uint64_t time) const
 {
-    return uint64_t(double(clock.now()) * 1e-6 * family.time.ticksPerSecond);
+    const TimeModel& model = family.time;
+    return uint64_t(double(time) * 1e-6 *
+                    (model.rate ? block.get<double>(model.rate) : model.ticksPerSecond));
 }
 
 // Notes which value of the card's counter belongs to which time of the host.
 void Card::synchronizeTime()
 {
     if (family.time.originTicks) {
-        block.set(family.time.originTicks, ticks());
+        block.set(family.time.originTicks, ticksAt(clock.now()));
     }
     if (family.time.originTime) {
         block.set(family.time.originTime, clock.now());

@@ -94,7 +94,7 @@ private:
     // What the device node shows to `mmap` at an offset; null when there is nothing.
     const MemoryFile* fileAt(uint64_t offset) const;
     void synchronizeTime();
-    uint64_t ticks() const;
+    uint64_t ticksAt(uint64_t time) const; // of the card's counter
     void signalPlugAndPlay(const char* change);
     int request(uint32_t number, uintptr_t argument);
     int serve(const Request& request);

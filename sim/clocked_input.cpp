@@ -12,7 +12,7 @@ namespace sim {
 
 namespace {
 
-constexpr uint32_t kRecords = 1024;
+constexpr uint32_t kMarks = 4096;
 constexpr uint32_t kInternalClock = 1;
 constexpr uint32_t kMark = 0x100;
 
@@ -86,11 +86,13 @@ int ClockedInput::setParameters(const Request& request)
     return 0;
 }
 
-// The argument is the address of the driver's ring, or 0 when the kernel provides it.
+// The argument is the address of the driver's ring, or 0 when the kernel provides it; that of its buffer for
+// marks when there is one.
 int ClockedInput::setRing(const Request& request)
 {
     const uint32_t length = parameter(m_model.layout.ringLength);
-    if (state() == Running || length == 0 || m_model.driverRing != (request.argument != 0)) {
+    const bool markBuffer = m_model.marks.capacity != 0;
+    if (state() == Running || length == 0 || (m_model.driverRing || markBuffer) != (request.argument != 0)) {
         return EINVAL;
     }
     if (length > longestRing) {
@@ -102,6 +104,10 @@ int ClockedInput::setRing(const Request& request)
         m_kernelRing = std::make_unique<MemoryFile>(size_t(length) * m_sampleSize);
         m_ring = m_kernelRing->base();
     }
+    if (markBuffer) {
+        m_marks = reinterpret_cast<uint8_t*>(request.argument);
+        m_card.block.set(m_model.marks.capacity, kMarks);
+    }
     m_card.block.set(m_model.ringLength, length);
     m_card.block.set(m_model.state, Prepared);
     return 0;
@@ -110,7 +116,7 @@ int ClockedInput::setRing(const Request& request)
 // {command, argument}
 int ClockedInput::execute(const Request& request)
 {
-    enum Command : uint32_t { Start = 0, Stop = 1 };
+    enum Command : uint32_t { Start = 0, Stop = 1, Resume = 2 };
     enum StartMode : uint32_t { Finite = 1, Endless = 2 };
     const uint32_t argument = request.get<uint32_t>(4);
     switch (request.get<uint32_t>(0)) {
@@ -129,9 +135,12 @@ int ClockedInput::execute(const Request& request)
         if (argument == 1) {
             m_kernelRing.reset();
             m_ring = nullptr;
+            m_marks = nullptr;
             m_card.block.set(m_model.state, Idle);
         }
         return 0;
+    case Resume:
+        return m_model.marks.capacity ? 0 : EINVAL;
     default:
         return EINVAL;
     }
@@ -150,6 +159,7 @@ void ClockedInput::start()
     m_record = 0;
     m_recordsDone = 0;
     m_passedEnd = false;
+    m_nextMark = 0;
 
     Memory& block = m_card.block;
     m_card.synchronizeTime();
@@ -166,7 +176,7 @@ void ClockedInput::start()
         block.set(m_model.startTime, m_startTime);
     }
     if (m_model.startTicks) {
-        block.set(m_model.startTicks, m_card.ticks());
+        block.set(m_model.startTicks, m_card.ticksAt(m_startTime));
         block.set(m_model.startSeconds, 0.0);
     }
     openRecord();
@@ -241,6 +251,15 @@ void ClockedInput::takeScan()
     m_card.clock.reach(timeOfNextScan());
 }
 
+void ClockedInput::mark(int32_t source)
+{
+    MachineLock lock;
+    const DataMark mark = {int64_t(m_scans), source, 0};
+    memcpy(m_marks + m_nextMark * sizeof mark, &mark, sizeof mark);
+    m_nextMark = (m_nextMark + 1) % kMarks;
+    m_card.block.add(recordAt(m_record) + m_model.marks.written, 1);
+}
+
 uint64_t ClockedInput::timeOfNextScan() const
 {
     return m_startTime + uint64_t(double(m_scans) / m_rate * 1e6);
@@ -305,7 +324,7 @@ uint64_t ClockedInput::unreadSamples() const
                                                     : 0;
     }
     uint64_t unread = 0;
-    for (uint32_t i = block.get<uint32_t>(m_model.firstRecord);; i = (i + 1) % kRecords) {
+    for (uint32_t i = block.get<uint32_t>(m_model.firstRecord);; i = (i + 1) % m_model.record.entries) {
         unread += block.get<uint32_t>(recordAt(i) + m_model.record.written) -
                   block.get<uint32_t>(recordAt(i) + m_model.record.read);
         if (i == m_record) {
@@ -327,8 +346,14 @@ void ClockedInput::openRecord()
     memset(block.at(entry, layout.size), 0, layout.size);
     block.set(entry + layout.offset, m_position);
     if (layout.timeStamp) {
-        const uint64_t ticks = uint64_t(double(timeOfNextScan()) * 1e-6 * m_card.family.time.ticksPerSecond);
-        block.set(entry, ticks & 0xFFFFFFFFFFFFFF);
+        block.set(entry, m_card.ticksAt(timeOfNextScan()) & 0xFFFFFFFFFFFFFF);
+    }
+    if (layout.open) {
+        block.set(entry + layout.flags, layout.open);
+    }
+    if (m_model.marks.capacity) {
+        block.set(entry + m_model.marks.next, m_nextMark);
+        block.set(entry + m_model.marks.firstSample, m_scans * m_channels.size());
     }
     if (m_model.lastRecord) {
         block.set(m_model.lastRecord, m_record);
@@ -343,7 +368,10 @@ void ClockedInput::closeRecord()
         const uint32_t flags = recordAt(m_record) + m_model.record.flags;
         m_card.block.set(flags, uint8_t(m_card.block.get<uint8_t>(flags) | m_model.record.closed));
         m_card.block.set(m_model.recordCount, m_recordsDone);
-        m_record = (m_record + 1) % kRecords;
+        if (m_model.stoppedRecord) {
+            m_card.block.set(m_model.stoppedRecord, m_record);
+        }
+        m_record = (m_record + 1) % m_model.record.entries;
     }
     openRecord();
 }

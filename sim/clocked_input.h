@@ -27,6 +27,9 @@ public:
     // signals at 0 seconds, the others follow at the rate that the driver set.
     void acquire(uint64_t scans);
 
+    // Lets something happen that the card marks in the data, before the next scan.
+    void mark(int32_t source);
+
     // Longer rings are refused.
     uint32_t longestRing = 1u << 26; // samples
 
@@ -66,6 +69,7 @@ private:
 
     std::unique_ptr<MemoryFile> m_kernelRing;
     uint8_t* m_ring = nullptr;
+    uint8_t* m_marks = nullptr;
 
     // The running acquisition
     std::vector<uint32_t> m_channels;
@@ -79,6 +83,7 @@ private:
     uint32_t m_position = 0;    // in the ring, of the next sample
     bool m_passedEnd = false;   // since the driver was last told of samples
     uint32_t m_unpublished = 0; // samples since then
+    uint32_t m_nextMark = 0;
 };
 
 } // namespace sim

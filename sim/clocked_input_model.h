@@ -26,10 +26,12 @@ struct ParameterLayout {
 // An entry of the table in which the kernel describes each record.
 struct RecordLayout {
     uint32_t table = 0; // in the shared block
+    uint32_t entries = 1024;
     uint32_t size = 0;
     bool timeStamp = false; // 56 bits at its beginning
     uint32_t flags = 0;     // a byte
-    uint8_t closed = 0;     // the flag of a record to which nothing will be added
+    uint8_t open = 0;       // the flag of a record in use
+    uint8_t closed = 0;     // and of one to which nothing will be added
     uint32_t offset = 0;    // in the ring, of the next unread sample
     uint32_t written = 0;   // samples so far
     uint32_t read = 0;      // and those that the driver took
@@ -42,6 +44,15 @@ struct ClockDivider {
     uint32_t word = 0;   // in the parameter block
     bool lessOne = true; // the word is the divider less 1
     bool shared = false; // the channels of a scan are converted one after the other, not all at once
+};
+
+// Marks of what happened during an acquisition, in a buffer that the driver provides. All but the first are
+// words of a record.
+struct MarkModel {
+    uint32_t capacity = 0; // in the shared block: of the buffer, in marks; 0: there are no marks
+    uint32_t written = 0;
+    uint32_t next = 0;        // in the buffer
+    uint32_t firstSample = 0; // of the record since the start, 64 bits
 };
 
 // Offsets in the shared block; 0 for what the family does not have.
@@ -64,8 +75,10 @@ struct ClockedInputModel {
 
     // How the driver learns of new samples: from the table of records ...
     uint32_t firstRecord = 0;
-    uint32_t lastRecord = 0; // when it differs from the first
+    uint32_t lastRecord = 0;    // when it differs from the first
+    uint32_t stoppedRecord = 0; // the last one that got samples, when the acquisition has stopped
     RecordLayout record = {};
+    MarkModel marks = {};
     uint32_t available = 0; // and this counter
     // ... or from two positions in the ring.
     uint32_t writePosition = 0;

@@ -35,6 +35,7 @@ struct Field {
 // the host's time in microseconds, 64 bits each.
 struct TimeModel {
     double ticksPerSecond = 0;
+    uint32_t rate = 0;    // where the block says how many they are, when a driver can change that
     uint32_t counter = 0; // register
     uint32_t originTicks = 0;
     uint32_t originTime = 0;
