@@ -362,7 +362,8 @@ ErrorCode BufferedInput::eventStatus(EventId id, EventStatus& status) const
     switch (id - m_spec.kind.dataReady) {
     case DataReady:
     case HasStopped: {
-        const RingProgress::Unread unread = m_progress->unread();
+        const RingProgress::Unread unread =
+            id == m_spec.kind.dataReady ? m_progress->unread() : m_progress->unreadAtStop();
         status.AiDataReady.DataCount = unread.count;
         status.AiDataReady.DataOffset = unread.offset;
         status.AiDataReady.Stopped = state() == Stopped;

@@ -68,20 +68,31 @@ struct PointerRingLayout {
 struct RecordLayout {
     uint32_t size;
     uint32_t flags;
-    uint32_t closed; // the flags of a record that the kernel driver has closed
-    uint32_t offset; // of the next unread sample in the ring of samples
-    uint32_t written;
+    uint32_t closed;  // the flags of a record that the kernel driver has closed
+    uint32_t offset;  // of the next unread sample in the ring of samples
+    uint32_t written; // samples, 64 bits
     uint32_t read;
+    bool shortCounts = false; // 32 bits each
+};
+
+// Records that begin with the time of their first sample: 56 bits, in ticks of the card's counter.
+struct TimeStampLayout {
+    double tick = 0;       // seconds; 0: the records tell no time
+    uint32_t origin = 0;   // what the counter read
+    uint32_t hostTime = 0; // at this time of the host, in microseconds
 };
 
 struct RecordRingLayout {
     uint32_t records = 0; // 0: not this kind
     RecordLayout record = {};
+    TimeStampLayout timeStamp = {};
     uint32_t current = 0;     // index of the record that the client reads
-    uint32_t last = 0;        // and of the one that the kernel driver writes
+    uint32_t last = 0;        // and of the one that the kernel driver writes; 0: only the first one counts
     uint32_t recordCount = 0; // that are complete
     uint32_t hold = 0;        // not 0: a growing record gives no samples; 0: the card has no such word
     uint32_t unit = 0;        // a growing record gives samples in multiples of this
+    uint32_t position = 0;    // where the kernel driver writes next: all samples up to there can be read
+    uint32_t stopCount = 0;   // not 0: the most samples that are left when the acquisition has stopped
 };
 
 // ---------------------------------------------------------------------------------------------
@@ -90,7 +101,7 @@ struct RecordRingLayout {
 struct SampleClock {
     double lowest; // samples a second, of all channels together
     double highest;
-    double timeBase;  // Hz
+    double timeBase;      // Hz
     uint32_t divider = 0; // its word in the settings
 };
 

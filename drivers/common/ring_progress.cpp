@@ -5,7 +5,7 @@
 namespace {
 
 constexpr double kMicroseconds = 1e6;
-constexpr double kSlowest = 0.01; // samples a second, slower than any card
+constexpr double kSlowest = 1e-4; // scans a second, slower than any card
 
 // The kernel driver and the client each move a position around the ring.
 class PointerRing : public RingProgress {
@@ -61,25 +61,20 @@ public:
     {
     }
 
-    Unread unread() const override
+    Unread unread() const override { return unreadUpTo(length()); }
+
+    Unread unreadAtStop() const override
     {
-        const uint32_t last = index(m_ring.last);
-        uint64_t count = 0;
-        for (uint32_t i = index(m_ring.current);; i = (i + 1) % kRecords) {
-            count += ready(record(i));
-            if (i == last) {
-                break;
-            }
-        }
-        return {uint32_t(std::min<uint64_t>(count, length())), record(index(m_ring.current)).offset};
+        const uint32_t limit = m_ring.stopCount != 0 ? m_kernel.read<uint32_t>(m_ring.stopCount) : 0;
+        return unreadUpTo(limit != 0 ? std::min(limit, length()) : length());
     }
 
     void take(uint32_t count) override
     {
         const uint32_t current = index(m_ring.current);
         Record now = record(current);
-        advance(current, now, std::min<uint64_t>(count, now.unread()));
-        if (now.closed && now.unread() == 0) {
+        advance(current, now, std::min(count, now.unread));
+        if (now.closed && now.unread == 0) {
             m_kernel.store(m_ring.current, (current + 1) % kRecords);
         }
     }
@@ -88,68 +83,108 @@ public:
     {
         const uint32_t current = index(m_ring.current);
         Record now = record(current);
-        if (now.unread() > length()) {
-            advance(current, now, now.unread() - length());
+        if (now.unread > length()) {
+            advance(current, now, now.unread - length());
         }
     }
 
     bool endsRecord(uint32_t& count) const override
     {
         const Record now = record(index(m_ring.current));
-        if (count < now.unread()) {
+        if (count < now.unread) {
             return false;
         }
-        count = uint32_t(now.unread());
+        count = now.unread;
         return now.closed;
     }
 
     uint32_t recordCount() const override { return m_kernel.read<uint32_t>(m_ring.recordCount); }
 
+    double startTime() const override
+    {
+        const TimeStampLayout& stamp = m_ring.timeStamp;
+        if (stamp.tick == 0) {
+            return 0;
+        }
+        const uint32_t current = index(m_ring.current);
+        const uint64_t recordStart = m_kernel.read<uint64_t>(address(current)) & kStampBits;
+        const uint64_t ticks = recordStart - m_kernel.read<uint64_t>(stamp.origin);
+        const double hostTime = double(m_kernel.read<uint64_t>(stamp.hostTime)) / kMicroseconds;
+        const uint64_t scans = samplesRead(current) / channelCount();
+        return double(scans) / rate() + double(ticks) * stamp.tick + hostTime;
+    }
+
 private:
     static constexpr uint32_t kRecords = 1024;
+    static constexpr uint64_t kStampBits = 0xFFFFFFFFFFFFFF;
 
     struct Record {
         bool closed;
         uint32_t offset;
-        uint64_t written;
-        uint64_t read;
-
-        uint64_t unread() const { return written > read ? written - read : 0; }
+        uint32_t unread;
     };
 
     uint32_t index(uint32_t field) const { return m_kernel.read<uint32_t>(field) % kRecords; }
     uint32_t address(uint32_t index) const { return m_ring.records + index * m_layout.size; }
 
+    // The flags first: they are set when the counts are final. Of the counts, the low halves will do.
     Record record(uint32_t index) const
     {
         const uint32_t start = address(index);
-        return {(m_kernel.read<uint32_t>(start + m_layout.flags) & m_layout.closed) != 0,
-                m_kernel.read<uint32_t>(start + m_layout.offset),
-                m_kernel.read<uint64_t>(start + m_layout.written),
-                m_kernel.read<uint64_t>(start + m_layout.read)};
+        const uint32_t flags = m_kernel.read<uint32_t>(start + m_layout.flags);
+        const uint32_t read = m_kernel.read<uint32_t>(start + m_layout.read);
+        return {(flags & m_layout.closed) != 0, m_kernel.read<uint32_t>(start + m_layout.offset),
+                m_kernel.read<uint32_t>(start + m_layout.written) - read};
+    }
+
+    uint64_t samplesRead(uint32_t index) const
+    {
+        const uint32_t field = address(index) + m_layout.read;
+        return m_layout.shortCounts ? m_kernel.read<uint32_t>(field) : m_kernel.read<uint64_t>(field);
+    }
+
+    Unread unreadUpTo(uint32_t limit) const
+    {
+        const uint32_t current = index(m_ring.current);
+        const Record now = record(current);
+        if (m_ring.position != 0 && now.unread < limit) {
+            const uint32_t position = m_kernel.read<uint32_t>(m_ring.position);
+            const bool beyondEnd = position <= now.offset && now.unread != 0;
+            return {beyondEnd ? position + length() - now.offset
+                              : std::max(position, now.offset) - now.offset,
+                    now.offset};
+        }
+        const uint32_t last = m_ring.last != 0 ? index(m_ring.last) : current;
+        uint64_t count = ready(now);
+        for (uint32_t i = current; i != last;) {
+            i = (i + 1) % kRecords;
+            count += ready(record(i));
+        }
+        return {uint32_t(std::min<uint64_t>(count, limit)), now.offset};
     }
 
     // Samples of a record that may be read. One that still grows can be kept back, whole or in part.
-    uint64_t ready(const Record& record) const
+    uint32_t ready(const Record& record) const
     {
         if (record.closed || m_ring.unit == 0) {
-            return record.unread();
+            return record.unread;
         }
         const uint32_t unit = m_kernel.read<uint32_t>(m_ring.unit);
         const bool held = m_ring.hold != 0 && m_kernel.read<uint32_t>(m_ring.hold) != 0;
-        return held || unit == 0 ? 0 : record.unread() / unit * unit;
+        return held || unit == 0 ? 0 : record.unread / unit * unit;
     }
 
-    void advance(uint32_t index, Record& record, uint64_t count)
+    void advance(uint32_t index, Record& record, uint32_t count)
     {
         const uint32_t ringLength = length();
         if (ringLength == 0) {
             return;
         }
-        record.offset = uint32_t((record.offset + count) % ringLength);
-        record.read += count;
+        record.unread -= count;
+        record.offset = uint32_t((uint64_t(record.offset) + count) % ringLength);
         m_kernel.store(address(index) + m_layout.offset, record.offset);
-        m_kernel.store(address(index) + m_layout.read, record.read);
+        const uint64_t read = samplesRead(index) + count;
+        m_kernel.store(address(index) + m_layout.read, &read, m_layout.shortCounts ? 4 : 8);
     }
 
     const RecordRingLayout& m_ring = m_spec.records;
@@ -166,10 +201,12 @@ std::unique_ptr<RingProgress> RingProgress::make(DaqKernStub& kernel, const Buff
     return std::make_unique<RecordRing>(kernel, spec);
 }
 
-double RingProgress::sampleRate() const
+uint32_t RingProgress::channelCount() const
 {
-    const uint32_t settings = m_spec.state.settings;
-    const uint32_t channels = m_kernel.read<uint32_t>(settings + m_spec.settings.scanCount);
-    const double rate = m_kernel.read<double>(settings + m_spec.settings.rate);
-    return std::max(kSlowest, channels * rate);
+    return std::max(1u, m_kernel.read<uint32_t>(m_spec.state.settings + m_spec.settings.scanCount));
+}
+
+double RingProgress::rate() const
+{
+    return std::max(kSlowest, m_kernel.read<double>(m_spec.state.settings + m_spec.settings.rate));
 }

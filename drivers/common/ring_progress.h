@@ -21,6 +21,8 @@ public:
         uint32_t offset;
     };
     virtual Unread unread() const = 0;
+    // The same for a client that hears of the acquisition's end.
+    virtual Unread unreadAtStop() const { return unread(); }
 
     // The client has read `count` samples; with 0 it only leaves a record that it has finished.
     virtual void take(uint32_t count) = 0;
@@ -45,8 +47,10 @@ protected:
     {
     }
 
-    // Samples a second of all channels together, never 0.
-    double sampleRate() const;
+    // The scans of the acquisition, never 0.
+    uint32_t channelCount() const;
+    double rate() const; // a second
+    double sampleRate() const { return channelCount() * rate(); }
 
     DaqKernStub& m_kernel;
     const BufferedInputSpec& m_spec;
