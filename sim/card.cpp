@@ -37,7 +37,7 @@ Card::Card(int32_t number, const Family& family, const Product& product, Clock& 
     if (family.registerPages != 0) {
         const size_t size = size_t(family.registerPages) * size_t(getpagesize());
         m_window = std::make_unique<MemoryFile>(size + kMailboxSize);
-        registers = Registers(m_window->base(), size);
+        registers = Registers(m_window->base() + family.registersAt, size - family.registersAt);
         mailbox = Registers(m_window->base() + size, kMailboxSize);
         mailbox.onWrite(0, [this](uint32_t command) { runMailboxCommand(command); });
     }
@@ -68,7 +68,7 @@ void Card::powerUp()
     }
     for (uint32_t at = 0; at < family.baseAddresses.size; at += sizeof(uint64_t)) {
         block.set(family.baseAddresses.offset + at,
-                  kFirstBaseAddress + at / sizeof(uint64_t) * kBaseAddressStep);
+                  kFirstBaseAddress + at / sizeof(uint64_t) * kBaseAddressStep + family.registersAt);
     }
     synchronizeTime();
     if (analogInput) {

@@ -64,6 +64,7 @@ struct Family {
     Field baseAddresses = {};
 
     uint32_t registerPages = 0; // before the mailbox; a USB module has no register window
+    uint32_t registersAt = 0;   // in the first of them, where the card's base addresses do not fill a page
     uint32_t mailboxData = 16;  // where the data of a write to the card stand in the mailbox
     Field watchdog = {};        // outputs that the watchdog drives; a pattern as long and a time follow
     TimeModel time = {};

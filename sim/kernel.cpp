@@ -22,14 +22,14 @@ namespace sim {
 
 namespace {
 
-struct Mapping {
+struct RegisterWindow {
     size_t length;
-    Card* card; // null when it does not show a card's registers
+    Card* card;
 };
 
 ZelPlatform realMachine;
 Kernel* running = nullptr;
-std::map<uintptr_t, Mapping> mappings; // by start address
+std::map<uintptr_t, RegisterWindow> windows; // that drivers have mapped, by their address
 
 } // namespace
 
@@ -124,8 +124,8 @@ struct Kernel::Calls {
             return MAP_FAILED;
         }
         void* start = realMachine.mmap(address, length, protection, flags, file->descriptor(), 0);
-        if (start != MAP_FAILED) {
-            mappings[uintptr_t(start)] = {length, uint64_t(offset) == kWindowOffset ? card : nullptr};
+        if (start != MAP_FAILED && uint64_t(offset) == kWindowOffset) {
+            windows[uintptr_t(start)] = {length, card};
         }
         return start;
     }
@@ -133,23 +133,23 @@ struct Kernel::Calls {
     static int munmap(void* address, size_t length)
     {
         MachineLock lock;
-        mappings.erase(uintptr_t(address));
+        windows.erase(uintptr_t(address));
         return realMachine.munmap(address, length);
     }
 
     // The registers that stand at this address, and their offset there; null for other memory.
     static Registers* registersAt(uintptr_t address, uint32_t& offset)
     {
-        auto next = mappings.upper_bound(address);
-        if (next == mappings.begin()) {
+        auto next = windows.upper_bound(address);
+        if (next == windows.begin()) {
             return nullptr;
         }
-        const auto& [start, mapping] = *std::prev(next);
-        if (!mapping.card || address - start >= mapping.length) {
+        const auto& [start, window] = *std::prev(next);
+        if (address - start >= window.length) {
             return nullptr;
         }
-        Card& card = *mapping.card;
-        offset = uint32_t(address - start);
+        Card& card = *window.card;
+        offset = uint32_t(address - start) - card.family.registersAt;
         if (offset < card.registers.size()) {
             return &card.registers;
         }

@@ -105,7 +105,7 @@ void DaqKernStub::freeze()
         ::mmap(nullptr, m_blockSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (copy != MAP_FAILED) {
         memcpy(copy, m_block, m_blockSize);
-        ::mremap(copy, m_blockSize, m_blockSize, MREMAP_MAYMOVE | MREMAP_FIXED, m_block);
+        replaceBlock(copy);
     }
     const int nowhere = zelPlatform.open("/dev/null", O_RDWR);
     if (nowhere != -1) {
@@ -123,13 +123,9 @@ ErrorCode DaqKernStub::reopen(const std::function<void(uint8_t*)>& restore)
         return result;
     }
     ::dup3(descriptor, m_descriptor, O_CLOEXEC);
+    zelPlatform.close(descriptor); // the device stays open under the old number
     restore(static_cast<uint8_t*>(newBlock));
-
-    const int protection = writable() ? PROT_READ | PROT_WRITE : PROT_READ;
-    const bool shared = zelPlatform.mmap(m_block, m_blockSize, protection, MAP_SHARED | MAP_FIXED,
-                                         m_descriptor, 0) != MAP_FAILED;
-    DeviceCloseKernDevice(m_blockSize, descriptor, newBlock); // the device stays open under the old number
-    if (!shared) {
+    if (!replaceBlock(newBlock)) {
         return ErrorMemoryNotEnough;
     }
     m_frozen = false;
@@ -137,4 +133,15 @@ ErrorCode DaqKernStub::reopen(const std::function<void(uint8_t*)>& restore)
         bindEvent(id, handle);
     }
     return Success;
+}
+
+// Moves a mapping as large as the block to the block's address. Those who read the block meanwhile find the
+// old one or the new one, but never none.
+bool DaqKernStub::replaceBlock(void* memory)
+{
+    if (::mremap(memory, m_blockSize, m_blockSize, MREMAP_MAYMOVE | MREMAP_FIXED, m_block) == MAP_FAILED) {
+        zelPlatform.munmap(memory, m_blockSize);
+        return false;
+    }
+    return true;
 }

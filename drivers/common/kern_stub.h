@@ -77,6 +77,7 @@ private:
     };
 
     void bindEvent(EventId id, HANDLE handle) const;
+    bool replaceBlock(void* memory);
 
     std::recursive_mutex m_lock;
     int32_t m_number = -1;

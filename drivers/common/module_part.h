@@ -32,8 +32,10 @@ public:
     virtual ErrorCode reset() { return Success; }
 
     // A USB module is back after it was unplugged and has lost its settings: sends it those that the block
-    // still holds. With `ModeRead` this is up to others.
+    // still holds. Not called with `ModeRead`, where this is up to others.
     virtual void restore() {}
+    // The same for what keeps the hardware safe, whoever has the module open. Called first.
+    virtual void restoreProtection() {}
 
     // Properties of the device, not of the module.
     virtual ErrorCode accessDeviceProperty(const PropertyAccess&) { return ErrorPropNotSpted; }

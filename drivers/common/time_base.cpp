@@ -32,7 +32,7 @@ ErrorCode TimeBase::synchronize()
         return ErrorFuncNotInited; // the card's clocks were never set
     }
     const uint64_t ticks = readCounter() - m_kernel.read<uint64_t>(m_spec.origin);
-    const uint64_t elapsed = uint64_t(double(ticks) / frequency * kMicroseconds);
+    const uint64_t elapsed = uint64_t(double(ticks) / (frequency / kMicroseconds));
     m_kernel.store(m_spec.hostTime, hostMicroseconds() - elapsed);
     return Success;
 }

@@ -106,8 +106,7 @@ ErrorCode Watchdog::send(Request& request) const
     return m_kernel.request(IOCTL_DEV_WDT_CMD, &request) ? Success : ErrorDeviceIoTimeOut;
 }
 
-// The module must guard its outputs again, whoever has it open.
-void Watchdog::restore()
+void Watchdog::restoreProtection()
 {
     setPattern(m_kernel.block() + m_pattern);
     enable(m_kernel.read<uint32_t>(m_time), m_kernel.block() + m_lines);

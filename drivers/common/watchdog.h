@@ -16,7 +16,7 @@ public:
     Watchdog(DeviceModule& device, const WatchdogSpec& spec);
 
     ErrorCode accessDeviceProperty(const PropertyAccess& access) override;
-    void restore() override;
+    void restoreProtection() override;
 
 private:
     struct Request;

@@ -135,9 +135,6 @@ ErrorCode Routing::setDirections(const Directions& directions) const
 
 void Routing::restore()
 {
-    if (!m_kernel.writable()) {
-        return;
-    }
     for (uint32_t endpoint = 0; endpoint < kEndpoints; endpoint++) {
         if (m_lines[endpoint]) {
             connect(endpoint, *m_lines[endpoint]);

@@ -50,6 +50,7 @@ extern const Family kx970 = {
     .interrupt = {0x28, 4},
     .baseAddresses = {0xE0, 24},
     .registerPages = 1,
+    .registersAt = 0x400,
     .time = {.rate = 0x154, .counter = 0x258},
     .eventWords = 0x2C0304,
     .events = {{EvtBufferedAiDataReady},
