@@ -1,7 +1,8 @@
 #include "xdev/xdev_enumerator.h"
 
-#include "user/wide_text.h"
-#include "user/zelutil.h"
+#include <algorithm>
+
+#include "xdev/device_table.h"
 #include "xdev/xdev_factory.h"
 
 namespace {
@@ -30,10 +31,9 @@ bool findModules(DaqDevModule& device, ModuleType type, const XDevEnumerator::Mo
 ErrorCode XDevEnumerator::EnumDeviceInfo(int32_t index, int32_t& active, int32_t& deviceNumber,
                                          wchar_t* description)
 {
-    char text[MAX_DEVICE_DESC_LEN] = {};
-    const ErrorCode result = EnumDeviceInfoDB(&index, &active, &deviceNumber, text);
-    if (result == Success && description) {
-        wcscpy(description, toWide(text).c_str()); // never longer than its UTF-8 form
+    const ErrorCode result = EnumDeviceInfoDB(&index, &active, &deviceNumber, nullptr);
+    if (description) {
+        wcscpy(description, descriptionOf(deviceNumber).c_str());
     }
     return result;
 }
@@ -41,19 +41,18 @@ ErrorCode XDevEnumerator::EnumDeviceInfo(int32_t index, int32_t& active, int32_t
 std::vector<DeviceTreeNode> XDevEnumerator::EnumerateDevice(ModuleType type, const ModuleTest& isSuitable)
 {
     std::vector<DeviceTreeNode> nodes;
-    for (int32_t index = 0;; index++) {
-        DeviceTreeNode node = {};
-        std::ranges::fill(node.ModuleIndexes, kNoModule);
-        int32_t active = 0;
-        const ErrorCode result = EnumDeviceInfo(index, active, node.DeviceNumber, node.Description);
-        if (node.DeviceNumber == -1) {
-            return nodes;
-        }
+    for (const DEVICE_RECORD_EX& row : findDevices()) {
         XDevFactory::Device device;
-        if (result == Success && active &&
-            XDevFactory::OpenDevice(node.DeviceNumber, ModeRead, device) == Success &&
-            (!isSuitable || findModules(*device, type, isSuitable, node))) {
+        if (!row.Active || XDevFactory::OpenDevice(row.DeviceNumber, ModeRead, device) != Success) {
+            continue;
+        }
+        DeviceTreeNode node = {};
+        node.DeviceNumber = row.DeviceNumber;
+        std::ranges::fill(node.ModuleIndexes, kNoModule);
+        wcscpy(node.Description, descriptionOf(row.DeviceNumber).c_str());
+        if (!isSuitable || findModules(*device, type, isSuitable, node)) {
             nodes.push_back(node);
         }
     }
+    return nodes;
 }

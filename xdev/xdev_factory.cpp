@@ -1,26 +1,45 @@
 #include "xdev/xdev_factory.h"
 
-#include <ctype.h>
 #include <dlfcn.h>
+#include <string.h>
 
-#include <algorithm>
 #include <map>
 #include <mutex>
 
 #include "user/zelutil.h"
-
-using DeviceFactory = ErrorCode (*)(int32_t deviceNumber, AccessMode mode, DaqDevModule** device);
+#include "xdev/legacy/orvello3_adaptor.h"
 
 struct DriverLibrary {
-    void* const handle;
-    const DeviceFactory create;
+    explicit DriverLibrary(const std::string& fileName)
+        : handle(dlopen(fileName.c_str(), RTLD_LAZY))
+        , create(find<decltype(create)>("ZelkDeviceObjectCreate"))
+        , createOlder(find<OV3DeviceFactory>("Zelk3DeviceObjectCreate"))
+    {
+    }
+    DriverLibrary(const DriverLibrary&) = delete;
+    ~DriverLibrary()
+    {
+        if (handle) {
+            dlclose(handle);
+        }
+    }
 
-    ~DriverLibrary() { dlclose(handle); }
+    // Null when there is no such function.
+    template <class Function>
+    Function find(const char* symbol) const
+    {
+        return handle ? reinterpret_cast<Function>(dlsym(handle, symbol)) : nullptr;
+    }
+
+    void* const handle; // null when there is no such library
+    ErrorCode (*const create)(int32_t deviceNumber, AccessMode mode, DaqDevModule** device);
+    const OV3DeviceFactory createOlder; // of a plug-in of the older interface
 };
 
 namespace {
 
 constexpr uint32_t kLongestName = 260;
+constexpr char kNameCharacters[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_-";
 
 // Threads may open and close devices until the process ends, so it is never destroyed.
 struct Drivers {
@@ -38,26 +57,15 @@ ErrorCode loadDriver(const std::string& fileName, std::shared_ptr<DriverLibrary>
         library = known->second;
         return Success;
     }
-    void* handle = dlopen(fileName.c_str(), RTLD_LAZY);
-    if (!handle) {
+    auto loaded = std::make_shared<DriverLibrary>(fileName);
+    if (!loaded->handle) {
         return ErrorDriverNotFound;
     }
-    const auto create = reinterpret_cast<DeviceFactory>(dlsym(handle, "ZelkDeviceObjectCreate"));
-    if (!create) {
-        dlclose(handle);
+    if (!loaded->create && !loaded->createOlder) {
         return ErrorDriverVerMismatch;
     }
-    library = std::make_shared<DriverLibrary>(handle, create);
-    drivers.loaded[fileName] = library;
+    library = drivers.loaded[fileName] = std::move(loaded);
     return Success;
-}
-
-// A name with a slash would let the database load any file.
-bool isPlainName(const std::string& name)
-{
-    return !name.empty() && std::ranges::all_of(name, [](unsigned char character) {
-        return isalnum(character) || character == '_' || character == '-';
-    });
 }
 
 } // namespace
@@ -69,7 +77,8 @@ ErrorCode XDevFactory::GetDriverName(int32_t deviceNumber, std::string& fileName
     if (ErrorCode result = QueryDeviceFieldADB(deviceNumber, DFN_DRVNAME, &size, name)) {
         return result;
     }
-    if (!isPlainName(name)) {
+    // A name with a slash would let the database load any file.
+    if (name[strspn(name, kNameCharacters)] != '\0') {
         return ErrorDriverNotFound;
     }
     fileName = "lib" + std::string(name) + ".so";
@@ -88,8 +97,14 @@ ErrorCode XDevFactory::OpenDevice(int32_t deviceNumber, AccessMode mode, Device&
         return result;
     }
     DaqDevModule* opened = nullptr;
-    if (ErrorCode result = library->create(deviceNumber, mode, &opened)) {
+    const ErrorCode result = library->create
+                                 ? library->create(deviceNumber, mode, &opened)
+                                 : OV3DeviceCreate(library->createOlder, deviceNumber, mode, &opened);
+    if (ZelFailed(result)) {
         return result;
+    }
+    if (!opened) {
+        return ErrorDeviceNotOpened;
     }
     device = Device(opened, {std::move(library)});
     if (mode == ModeWriteWithReset) {
@@ -104,7 +119,7 @@ std::shared_ptr<void> XDevFactory::findSymbol(const std::string& fileName, const
     if (loadDriver(fileName, library) != Success) {
         return nullptr;
     }
-    void* function = dlsym(library->handle, symbol);
+    void* function = library->find<void*>(symbol);
     return function ? std::shared_ptr<void>(library, function) : nullptr;
 }
 

@@ -1,13 +1,11 @@
 #include "xdev/xdev_manager.h"
 
-#include <wchar.h>
-
 #include <algorithm>
 #include <map>
 #include <mutex>
 #include <set>
 
-#include "xdev/xdev_enumerator.h"
+#include "xdev/device_table.h"
 #include "xdev/xdev_factory.h"
 
 namespace {
@@ -57,21 +55,15 @@ ErrorCode XDevManager::OpenDevice(const wchar_t* description, AccessMode mode, D
         return ErrorBufferIsNull;
     }
     ErrorCode result = ErrorDeviceNotExist;
-    for (int32_t index = 0;; index++) {
-        int32_t active = 0;
-        int32_t deviceNumber = -1;
-        wchar_t found[MAX_DEVICE_DESC_LEN] = {};
-        XDevEnumerator::EnumDeviceInfo(index, active, deviceNumber, found);
-        if (deviceNumber == -1) {
-            return result;
-        }
-        if (active && wcscmp(found, description) == 0) {
-            result = OpenDevice(deviceNumber, mode, device);
+    for (const DEVICE_RECORD_EX& row : findDevices()) {
+        if (row.Active && descriptionOf(row.DeviceNumber) == description) {
+            result = OpenDevice(row.DeviceNumber, mode, device);
             if (result == Success) {
-                return Success;
+                break;
             }
         }
     }
+    return result;
 }
 
 ErrorCode XDevManager::CloseDevice(void* device)

@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
+#include "xdev/legacy/orvello3_adaptor.h"
+
 namespace {
 
-constexpr int32_t kPlugInInterface = 2;  // of a module that is no older plug-in's
 constexpr int32_t kStopsAcquisition = 2; // a trigger's action
 constexpr int32_t kDefaultSamples = 1024;
 
@@ -69,12 +70,7 @@ BufferedAiCtrlImpl::BufferedAiCtrlImpl(const ControlKind& kind)
 
 void BufferedAiCtrlImpl::loadSettings()
 {
-    if (module().getIntfType() == kPlugInInterface) {
-        m_scanChannel.intervalCount = readValue<int32_t>(module(), CFG_RecordSectionLength, kDefaultSamples);
-    } else {
-        m_scanChannel.intervalCount =
-            readValue<int32_t>(module(), CFG_SectionDataCount, kDefaultSamples) / int32_t(m_scanCount);
-    }
+    m_scanChannel.intervalCount = readValue<int32_t>(module(), CFG_RecordSectionLength, kDefaultSamples);
     m_scanChannel.samples = m_scanChannel.intervalCount ? 2 * m_scanChannel.intervalCount : kDefaultSamples;
     loadDelays();
 }
@@ -91,9 +87,6 @@ ErrorCode BufferedAiCtrlImpl::arrangeRecord(bool streaming)
 {
     if (ErrorCode result = checkIdle()) {
         return result;
-    }
-    if (module().getIntfType() != kPlugInInterface) {
-        return streaming ? Success : ErrorFuncNotSpted;
     }
     const int32_t interval = m_scanChannel.intervalCount;
     const int32_t sections = interval > 0 ? std::max(1, m_scanChannel.samples / interval) : 1;
@@ -122,12 +115,17 @@ ErrorCode BufferedAiCtrlImpl::Start()
 
 ErrorCode BufferedAiCtrlImpl::RunOnce()
 {
+    const bool isOlder = module().getIntfType() == kOlderInterface;
     ErrorCode result = arrangeRecord(false);
     if (result == Success) {
-        result = startWith([this] { return inputs().BfdAiStart(); });
+        result = startWith([&] { return isOlder ? OV3AiRunOnce(inputs(), false) : inputs().BfdAiStart(); });
     }
     if (result != Success) {
         return result;
+    }
+    if (isOlder) { // the buffer is full
+        m_state = Stopped;
+        return Success;
     }
     result = waitForStop(m_lane);
     RefreshState();

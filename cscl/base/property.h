@@ -8,15 +8,9 @@
 
 #include <memory>
 #include <span>
-#include <type_traits>
 
 #include "cscl/base/array.h"
 #include "xdev/prop_access.h"
-
-// The form in which properties keep a value: reals as double, everything else as a 32-bit integer. A few
-// lists have one byte for each element; their functions say so.
-template <class Value>
-using Stored = std::conditional_t<std::is_floating_point_v<Value>, double, int32_t>;
 
 // One property, read whole. The heap is used only for more than a kilobyte.
 class DaqProperty {
@@ -49,16 +43,6 @@ private:
 };
 
 ErrorCode writeProperty(DaqModule& module, PropertyId id, uint32_t size, const void* value);
-
-// One number. A value that the gate supplies in place of the module's counts, whatever the answer.
-template <class Value>
-Value readValue(DaqModule& module, PropertyId id, Stored<Value> preset = {})
-{
-    Stored<Value> value = preset;
-    uint32_t size = sizeof value;
-    PropReadHelper(module, id, size, &value, OpGet);
-    return Value(value);
-}
 
 template <class Value>
 ErrorCode writeValue(DaqModule& module, PropertyId id, Value value)
