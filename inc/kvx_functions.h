@@ -12,8 +12,6 @@
 
 #define KVX_API ZEL_EXTERN_C ZEL_EXPORT
 
-struct DEVICE_HWINFO;
-
 // ---------------------------------------------------------------------------------------------
 // Devices
 
@@ -173,19 +171,10 @@ KVX_API ErrorCode KvxCounterCompareAppendInterval(void* module, uint32_t counter
 KVX_API ErrorCode KvxCounterCompareClear(void* module, uint32_t counter);
 
 // ---------------------------------------------------------------------------------------------
-// Fused devices: several cards that work as one
-
-KVX_API ErrorCode KvxFusionDeviceCreate(uint32_t count, const int32_t* children, int32_t* fusedDevice);
-KVX_API ErrorCode KvxFusionDeviceAddChildren(int32_t fusedDevice, uint32_t count, const int32_t* children);
-// `count` holds the capacity of `children` on entry.
-KVX_API ErrorCode KvxFusionDeviceGetChildren(int32_t fusedDevice, int32_t* count, int32_t* children);
-KVX_API ErrorCode KvxFusionDeviceDeleteChildren(int32_t fusedDevice, uint32_t count, const int32_t* children);
-
-// ---------------------------------------------------------------------------------------------
 // Start-up, for the programs that run when the machine boots or a device comes and goes
 
 KVX_API ErrorCode KvxDeviceStartupInitialize(const char* devicePath);
-KVX_API ErrorCode KvxDeviceStartupExtECAT(const char* devicePath, const struct DEVICE_HWINFO* identity);
+KVX_API ErrorCode KvxDeviceStartupExtECAT(const char* devicePath, const DEVICE_HWINFO* identity);
 KVX_API ErrorCode KvxDeviceResyncDeviceInfo(void);
 KVX_API void KvxDeviceResetActiveFlag(const char* devicePath); // null: of all devices
 KVX_API void KvxSetSimulatorActiveFlag(bool active);

@@ -469,6 +469,23 @@ typedef struct PulseWidth {
     double LoPeriod;
 } PulseWidth;
 
+// What a kernel driver says of the hardware behind a device node.
+#define DEVICEHWINFO_V1_FIELDS                                                                               \
+    uint32_t DeviceNumber;                                                                                   \
+    uint32_t ProductId;                                                                                      \
+    uint32_t BoardId;                                                                                        \
+    union {                                                                                                  \
+        uint32_t BusSlot;                                                                                    \
+        uint32_t IoBase;                                                                                     \
+    };                                                                                                       \
+    uint32_t DriverSpec;                                                                                     \
+    char DriverName[32];                                                                                     \
+    char DeviceName[32];
+
+typedef struct DEVICE_HWINFO {
+    DEVICEHWINFO_V1_FIELDS
+} DEVICE_HWINFO;
+
 ZEL_SIZE_IS(MathInterval, 20);
 ZEL_SIZE_IS(MapFuncPiece, 32);
 ZEL_SIZE_IS(DeviceInformation, 268);
@@ -477,6 +494,7 @@ ZEL_SIZE_IS(EventStatus, 24);
 ZEL_SIZE_IS(DataMark, 16);
 ZEL_SIZE_IS(CalibrationData, 8);
 ZEL_SIZE_IS(PulseWidth, 16);
+ZEL_SIZE_IS(DEVICE_HWINFO, 84);
 
 #include "class_functions.h"
 

@@ -66,23 +66,7 @@ struct DEVICE_RECORD_EX : DEVICE_RECORD {
     int32_t BusSlot;
 };
 
-// What a kernel driver says of the hardware behind a device node.
-#define DEVICEHWINFO_V1_FIELDS                                                                               \
-    uint32_t DeviceNumber;                                                                                   \
-    uint32_t ProductId;                                                                                      \
-    uint32_t BoardId;                                                                                        \
-    union {                                                                                                  \
-        uint32_t BusSlot;                                                                                    \
-        uint32_t IoBase;                                                                                     \
-    };                                                                                                       \
-    uint32_t DriverSpec;                                                                                     \
-    char DriverName[32];                                                                                     \
-    char DeviceName[32];
-
-struct DEVICE_HWINFO {
-    DEVICEHWINFO_V1_FIELDS
-};
-
+// The kernel driver may leave the texts empty.
 struct DEVICE_HWINFO_EX {
     DEVICEHWINFO_V1_FIELDS
     char Description[64];
@@ -91,7 +75,6 @@ struct DEVICE_HWINFO_EX {
 
 ZEL_SIZE_IS(DEVICE_RECORD, 368);
 ZEL_SIZE_IS(DEVICE_RECORD_EX, 376);
-ZEL_SIZE_IS(DEVICE_HWINFO, 84);
 ZEL_SIZE_IS(DEVICE_HWINFO_EX, 212);
 
 enum QueryType : int32_t {
