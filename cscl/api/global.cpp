@@ -1,5 +1,5 @@
 // The functions for conversions, properties and fused devices, and their table.
-#include "zelkctrl.h"
+#include "xdev/fusion.h"
 
 #define ROWS "cscl/api/global.inl"
 #define TABLE_TYPE ZelGlobalFunctions

@@ -22,13 +22,19 @@ ZEL_LATER(7, ErrorCode, KvxPropertyRead, (void* handle, PropertyId id, uint32_t 
        uint32_t* length, uint32_t* attribute))
 ZEL_LATER(8, ErrorCode, KvxPropertyWrite, (void* handle, PropertyId id, uint32_t length, void* buffer,
        uint32_t notify))
-ZEL_LATER(9, ErrorCode, KvxFusionDeviceCreate, (uint32_t count, const int32_t* children,
-       int32_t* fusedDevice))
-ZEL_LATER(10, ErrorCode, KvxFusionDeviceAddChildren, (int32_t fusedDevice, uint32_t count,
-       const int32_t* children))
-ZEL_LATER(11, ErrorCode, KvxFusionDeviceDeleteChildren, (int32_t fusedDevice, uint32_t count,
-       const int32_t* children))
-ZEL_LATER(12, ErrorCode, KvxFusionDeviceGetChildren, (int32_t fusedDevice, int32_t* count, int32_t* children))
-ZEL_LATER(13, ErrorCode, KvxDeviceFusionableCheck, (int32_t fusedDevice, uint32_t count,
-       const int32_t* devices))
-ZEL_LATER(14, ErrorCode, KvxIsFusionDevice, (int32_t deviceNumber))
+
+// Fused devices: modules of one line that work as one device.
+ZEL_FN(9, ErrorCode, KvxFusionDeviceCreate, (uint32_t count, const int32_t* children, int32_t* fusedDevice),
+       FusionDevice::Create(count, children, fusedDevice))
+ZEL_FN(10, ErrorCode, KvxFusionDeviceAddChildren, (int32_t fusedDevice, uint32_t count,
+       const int32_t* children), FusionDevice::AddChildren(fusedDevice, count, children))
+// The fused device goes with its last child.
+ZEL_FN(11, ErrorCode, KvxFusionDeviceDeleteChildren, (int32_t fusedDevice, uint32_t count,
+       const int32_t* children), FusionDevice::DeleteChildren(fusedDevice, count, children))
+// `count` holds the capacity of `children` on entry.
+ZEL_FN(12, ErrorCode, KvxFusionDeviceGetChildren, (int32_t fusedDevice, int32_t* count, int32_t* children),
+       FusionDevice::GetChildren(fusedDevice, count, children))
+ZEL_HIDDEN(13, ErrorCode, KvxDeviceFusionableCheck, (int32_t fusedDevice, uint32_t count,
+       const int32_t* devices), FusionDevice::FusionableCheck(fusedDevice, count, devices))
+ZEL_HIDDEN(14, ErrorCode, KvxIsFusionDevice, (int32_t deviceNumber),
+       FusionDevice::IsFusionDevice(deviceNumber))
