@@ -1,5 +1,7 @@
 #include "drivers/common/ai_module.h"
 
+#include <math.h>
+
 #include <algorithm>
 
 #include "linux/ioctls.h"
@@ -14,6 +16,14 @@ constexpr ChannelSetting AiSpec::*kSettings[SettingCount] = {
     &AiSpec::impedance,  &AiSpec::bandwidth, &AiSpec::iepe,
 };
 
+constexpr uint32_t kFirstCurrentGain = 0x80; // where a card has `MapShape::LineOrCurrent`
+constexpr double kMilliamperesPerVolt = 2;
+
+bool isCurrent(const VRG_INFO& range)
+{
+    return range.VrgType == mA_0To20 || range.VrgType == mA_4To20;
+}
+
 // Turns the line of a range into the two pieces of `MapShape::LineOrCurrent`. A current range measures
 // +-10 V at 2 mA per volt, and never less than its low end.
 void addSecondPiece(const VRG_INFO& range, SCALE_TABLE* table)
@@ -21,12 +31,12 @@ void addSecondPiece(const VRG_INFO& range, SCALE_TABLE* table)
     constexpr int32_t kSize = sizeof(MapFuncPiece);
     MapFuncPiece* pieces = table->Pieces;
     const double codes = pieces[0].UpperLimit;
-    const double offset = pieces[0].Coef[0];
-    const double slope = pieces[0].Coef[1];
-    if (range.VrgType == mA_0To20 || range.VrgType == mA_4To20) {
+    const double offset = pieces[0].Coef[0] * (isCurrent(range) ? kMilliamperesPerVolt : 1);
+    const double slope = pieces[0].Coef[1] * (isCurrent(range) ? kMilliamperesPerVolt : 1);
+    if (isCurrent(range)) {
         const double lowest = range.VrgType == mA_4To20 ? 4 : 0;
-        pieces[0] = {kSize, 1, (lowest - 2 * offset) / (2 * slope), {lowest, 0}};
-        pieces[1] = {kSize, 1, codes, {2 * offset, 2 * slope}};
+        pieces[0] = {kSize, 1, (lowest - offset) / slope, {lowest, 0}};
+        pieces[1] = {kSize, 1, codes, {offset, slope}};
     } else {
         pieces[1] = {kSize, 1, codes - 1, {range.RangeHigh, 0}};
     }
@@ -112,14 +122,70 @@ void AiModule::rebuildMaps()
     }
 }
 
+// A card that was never calibrated has equal codes, from which nothing can be told.
 void AiModule::buildMap(uint32_t channel, const VRG_INFO& range)
 {
+    const uint32_t first = calibrationCode(channel, range.Gain, 0);
+    const uint32_t second = calibrationCode(channel, range.Gain, 1);
     m_maps[channel].build([&](SCALE_TABLE* table) {
-        AiBuildMapFunc(&range, m_spec.codeBits, table);
+        if (first != second) {
+            const CalibrationReference reference = referenceOf(range);
+            AiBuildMapFuncByCalParam(&range, m_spec.codeBits, second, first, reference.span, reference.first,
+                                     table);
+        } else {
+            AiBuildMapFunc(&range, m_spec.codeBits, table);
+        }
         if (m_spec.map == MapShape::LineOrCurrent) {
             addSecondPiece(range, table);
         }
     });
+}
+
+uint32_t AiModule::calibrationCode(uint32_t channel, uint32_t gain, uint32_t ofPair) const
+{
+    const CalibrationLayout& calibration = m_spec.calibration;
+    if (calibration.codes == 0) {
+        return 0;
+    }
+    const uint32_t pair = !calibration.byGain ? channel : gain < kFirstCurrentGain ? gain : 0;
+    const uint32_t offset = calibration.codes + (2 * pair + ofPair) * calibration.codeSize;
+    const uint32_t code = calibration.codeSize == sizeof(uint16_t) ? m_kernel.read<uint16_t>(offset)
+                                                                   : m_kernel.read<uint32_t>(offset);
+    return code << calibration.shift;
+}
+
+CalibrationReference AiModule::referenceOf(const VRG_INFO& range) const
+{
+    const auto references = m_spec.calibration.references;
+    const auto reference = std::ranges::find(references, range.Gain, &CalibrationReference::gain);
+    if (reference != references.end()) {
+        return *reference;
+    }
+    const double span = range.RangeHigh - range.RangeLow;
+    return {range.Gain, range.RangeLow < 0 ? span / 2 : span, 0};
+}
+
+// The codes of a channel's converter, cut to as many bits as the comparators take.
+TriggerScale AiModule::triggerScale(uint32_t source) const
+{
+    const InputTriggers& triggers = m_bufferedSpec.triggers;
+    TriggerScale scale = triggers.scale;
+    if (triggers.levelBits == 0) {
+        return scale;
+    }
+    const uint32_t ofSource = source - kFirstChannelSignal;
+    const ScaleMap& map = m_maps[ofSource < m_spec.channels ? ofSource : 0];
+    const ScaleMap::Line line = map.hardwareLine();
+    scale.codesPerUnit = ldexp(1 / line.slope, int(triggers.levelBits) - int(m_spec.codeBits));
+    scale.codeAtZero = 0.5 - line.offset * scale.codesPerUnit;
+    scale.highestCode = (1u << triggers.levelBits) - 1;
+    if (triggers.hysteresisBits != 0) {
+        const VRG_INFO& range = *findRange(map.gain());
+        const double unitsPerVolt = isCurrent(range) ? kMilliamperesPerVolt : 1;
+        scale.codesPerHysteresis = (range.RangeHigh - range.RangeLow) * unitsPerVolt * scale.codesPerUnit;
+        scale.highestHysteresisCode = (1u << triggers.hysteresisBits) - 1;
+    }
+    return scale;
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -141,7 +207,7 @@ ErrorCode AiModule::ReadSamples(uint32_t start, uint32_t count, void* raw, doubl
         return ErrorBufferIsNull;
     }
     const std::lock_guard hold(m_kernel);
-    if (m_buffered.state() == Running) {
+    if (m_buffered.state() == Running && !m_spec.readsWhileRunning) {
         return ErrorFuncBusy;
     }
     const bool cut = start >= m_spec.channels || count > channelCount();
@@ -153,6 +219,9 @@ ErrorCode AiModule::ReadSamples(uint32_t start, uint32_t count, void* raw, doubl
     }
     if (scaled) {
         scale(buffer, scaled, scan.count, scan, 0);
+        if (m_spec.burnout.returnTypes != 0) {
+            replaceBroken(brokenSensors(scan, buffer), scan, scaled);
+        }
     }
     return cut ? WarningParamOutOfRange : Success;
 }
@@ -172,11 +241,49 @@ ErrorCode AiModule::fetch(uint32_t start, const ChannelList& scan, void* samples
         return result;
     }
     const uint32_t first = RegWindow::page(registers.page) + registers.first;
-    uint32_t* sample = static_cast<uint32_t*>(samples);
-    for (uint32_t channel : scan) {
-        *sample++ = m_registers.read<uint32_t>(first + channel * registers.step);
+    for (uint32_t i = 0; i < scan.count; i++) {
+        const uint32_t latest = m_registers.read<uint32_t>(first + scan.channels[i] * registers.step);
+        if (m_spec.sampleSize == sizeof(uint16_t)) {
+            static_cast<uint16_t*>(samples)[i] = uint16_t(latest >> 16 & m_spec.codeMask);
+        } else {
+            static_cast<uint32_t*>(samples)[i] = latest;
+        }
     }
     return Success;
+}
+
+// In place of the reading of a channel with a broken sensor comes what the program has chosen.
+void AiModule::replaceBroken(const BrokenSensors& broken, const ChannelList& scan, double* values)
+{
+    const BurnoutLayout& burnout = m_spec.burnout;
+    for (uint32_t i = 0; i < scan.count; i++) {
+        const uint32_t channel = scan.channels[i];
+        const bool shorted = (broken.shorted >> channel & 1) != 0;
+        const bool watched =
+            m_spec.iepe.bytes == 0 || m_kernel.read<uint8_t>(m_spec.iepe.bytes + channel) != 0;
+        if (!watched || (!shorted && (broken.open >> channel & 1) == 0)) {
+            m_kernel.store(burnout.lastValues + channel * sizeof(double), values[i]);
+            continue;
+        }
+        const VRG_INFO* range = findRange(m_maps[channel].gain());
+        switch (m_kernel.read<uint32_t>(burnout.returnTypes + channel * sizeof(uint32_t))) {
+        case ParticularValue:
+            values[i] = m_kernel.read<double>((shorted ? burnout.shortedValues : burnout.openValues) +
+                                              channel * sizeof(double));
+            break;
+        case UpLimit:
+            values[i] = range->RangeHigh;
+            break;
+        case LowLimit:
+            values[i] = range->RangeLow;
+            break;
+        case LastCorrectValue:
+            values[i] = m_kernel.read<double>(burnout.lastValues + channel * sizeof(double));
+            break;
+        default:
+            break;
+        }
+    }
 }
 
 namespace {
@@ -318,6 +425,16 @@ ErrorCode AiModule::channelProperty(const PropertyAccess& access)
         return settingProperty(access, Impedance);
     case CFG_IepeTypeOfChannels:
         return settingProperty(access, Iepe);
+    case CFG_FilterTypeOfChannels:
+        return m_spec.filters.low == 0 ? ErrorPropNotSpted : filterTypeProperty(access);
+    case CFG_FilterCutoffFreqOfChannels:
+        return m_spec.filters.low == 0 ? ErrorPropNotSpted : filterFrequencyProperty(access);
+    case CFG_BurnDetectedReturnTypeOfChannels:
+        return burnoutProperty<uint32_t>(access, m_spec.burnout.returnTypes);
+    case CFG_BurnoutReturnValueOfChannels:
+        return burnoutProperty<double>(access, m_spec.burnout.openValues);
+    case CFG_BurnShortReturnValueOfChannels:
+        return burnoutProperty<double>(access, m_spec.burnout.shortedValues);
     case CFG_SaiAutoConvertChannelStart:
         return autoConvertProperty(access, m_spec.autoConvert.start,
                                    [this](uint32_t start) { return start % m_spec.channels; });
@@ -399,19 +516,30 @@ ErrorCode AiModule::writeSetting(const PropertyAccess& access, uint32_t index)
     if (ErrorCode result = access.take(written, m_spec.channels)) {
         return result;
     }
-    ChannelRequest request = currentSettings();
-    request.changed = 1u << index;
+    const bool pairs = index == Connection && m_spec.paired && m_spec.pairTest != PairTest::None;
+    const auto differs = [&](uint32_t channel) { return written[channel] != written[channel & ~1u]; };
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        if (pairs && m_spec.pairTest == PairTest::PairByPair && differs(channel)) {
+            return ErrorPropValueConflict;
+        }
         if (!encode(index, written[channel])) {
             return ErrorPropValueNotSpted;
         }
-        request.settings[channel][index] = uint8_t(written[channel]);
     }
-    for (uint32_t channel = 0; index == Connection && m_spec.paired && channel < m_spec.channels;
-         channel += 2) {
-        if (written[channel] != written[channel + 1]) {
+    for (uint32_t channel = 0; pairs && channel < m_spec.channels; channel++) {
+        if (differs(channel)) {
             return ErrorPropValueConflict;
         }
+    }
+    return sendSetting(access, index, written);
+}
+
+ErrorCode AiModule::sendSetting(const PropertyAccess& access, uint32_t index, const uint32_t* bytes)
+{
+    ChannelRequest request = currentSettings();
+    request.changed = 1u << index;
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        request.settings[channel][index] = uint8_t(bytes[channel]);
     }
     return notify(access, configure(request));
 }
@@ -425,4 +553,68 @@ bool AiModule::encode(uint32_t index, uint32_t& value) const
     const VRG_INFO* range = VrgFindItemByVrgType(value, m_spec.ranges.data(), uint32_t(m_spec.ranges.size()));
     value = range ? range->Gain : 0;
     return range != nullptr;
+}
+
+// All filters are low-pass ones.
+ErrorCode AiModule::filterTypeProperty(const PropertyAccess& access) const
+{
+    constexpr uint32_t kLowPass = 1;
+    if (access.reads()) {
+        return FillBuffer(kLowPass, m_spec.channels, access.buffer, access.size);
+    }
+    uint32_t types[kMaxChannels];
+    if (ErrorCode result = access.take(types, m_spec.channels)) {
+        return result;
+    }
+    const auto isLowPass = [](uint32_t type) { return type == kLowPass; };
+    return std::all_of(types, types + m_spec.channels, isLowPass) ? Success : ErrorPropValueNotSpted;
+}
+
+ErrorCode AiModule::filterFrequencyProperty(const PropertyAccess& access)
+{
+    const FilterFrequencies& filters = m_spec.filters;
+    double frequencies[kMaxChannels];
+    if (access.reads()) {
+        for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+            const bool high = m_kernel.read<uint8_t>(m_spec.bandwidth.bytes + channel) != 0;
+            frequencies[channel] = high ? filters.high : filters.low;
+        }
+        return access.answer(frequencies, m_spec.channels);
+    }
+    if (ErrorCode result = access.take(frequencies, m_spec.channels)) {
+        return result;
+    }
+    uint32_t selections[kMaxChannels];
+    ErrorCode warning = Success;
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        selections[channel] = frequencies[channel] > filters.low;
+        if (frequencies[channel] < filters.low || frequencies[channel] > filters.high) {
+            warning = WarningPropValueOutOfRange;
+        }
+    }
+    const ErrorCode result = sendSetting(access, Bandwidth, selections);
+    return result == Success ? warning : result;
+}
+
+template <class Value>
+ErrorCode AiModule::burnoutProperty(const PropertyAccess& access, uint32_t offset)
+{
+    if (offset == 0) {
+        return ErrorPropNotSpted;
+    }
+    Value values[kMaxChannels];
+    const uint32_t size = m_spec.channels * uint32_t(sizeof(Value));
+    if (access.reads()) {
+        memcpy(values, m_kernel.block() + offset, size);
+        return access.answer(values, m_spec.channels);
+    }
+    if (ErrorCode result = access.take(values, m_spec.channels)) {
+        return result;
+    }
+    const auto isType = [](Value value) { return value <= Value(LastCorrectValue); };
+    if (offset == m_spec.burnout.returnTypes && !std::all_of(values, values + m_spec.channels, isType)) {
+        return ErrorPropValueNotSpted;
+    }
+    m_kernel.store(offset, values, size);
+    return Success;
 }

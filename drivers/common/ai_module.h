@@ -56,6 +56,7 @@ public:
     bool differential(uint32_t channel) const override;
     void scale(const void* raw, double* values, uint32_t count, const ChannelList& scan,
                uint32_t position) const override;
+    TriggerScale triggerScale(uint32_t source) const override;
 
 protected:
     // Signals a successful change to those who watch the device, when the program wants it.
@@ -63,6 +64,12 @@ protected:
 
     // Makes the card take samples of these channels, if it does not do so by itself.
     virtual ErrorCode prepareRead(const ChannelList&) { return Success; }
+    // Masks of the channels whose sensors the card reports to be broken.
+    struct BrokenSensors {
+        uint32_t shorted = 0;
+        uint32_t open = 0;
+    };
+    virtual BrokenSensors brokenSensors(const ChannelList& /*scan*/, const void* /*raw*/) { return {}; }
     // `ErrorPropNotSpted` for a property that the family does not have of its own.
     virtual ErrorCode ownProperty(const PropertyAccess&) { return ErrorPropNotSpted; }
 
@@ -80,6 +87,8 @@ private:
     const VRG_INFO* findRange(uint32_t gain) const;
     void rebuildMaps();
     void buildMap(uint32_t channel, const VRG_INFO& range);
+    CalibrationReference referenceOf(const VRG_INFO& range) const;
+    uint32_t calibrationCode(uint32_t channel, uint32_t gain, uint32_t ofPair) const;
     ChannelList mappedChannels() const;
 
     ErrorCode fetch(uint32_t start, const ChannelList& scan, void* samples);
@@ -87,12 +96,19 @@ private:
     void scaleSamples(const Sample* raw, double* values, uint32_t count, const ChannelList& scan,
                       uint32_t position) const;
 
+    void replaceBroken(const BrokenSensors& broken, const ChannelList& scan, double* values);
+
     ErrorCode readOrder(const PropertyAccess& access) const;
     ErrorCode readRanges(const PropertyAccess& access);
     ErrorCode settingProperty(const PropertyAccess& access, uint32_t index);
     template <class Limit>
     ErrorCode autoConvertProperty(const PropertyAccess& access, uint32_t offset, Limit limit);
     ErrorCode writeSetting(const PropertyAccess& access, uint32_t index);
+    ErrorCode filterTypeProperty(const PropertyAccess& access) const;
+    ErrorCode filterFrequencyProperty(const PropertyAccess& access);
+    template <class Value>
+    ErrorCode burnoutProperty(const PropertyAccess& access, uint32_t offset);
+    ErrorCode sendSetting(const PropertyAccess& access, uint32_t index, const uint32_t* bytes);
     bool encode(uint32_t index, uint32_t& value) const;
 
     ScaleMap m_maps[kMaxChannels]; // of the physical channels

@@ -20,13 +20,53 @@ constexpr uint32_t values(auto... numbers)
     return ((1u << numbers) | ...);
 }
 
+// Two channels that form a differential one have the same connection. What a program hears when it writes
+// several wrong values depends on the order of the tests.
+enum class PairTest {
+    ValuesFirst, // every value first, then every pair
+    PairByPair,  // the first value of a pair, then the pair
+    None,        // the second value of a pair does not count
+};
+
+// A calibrated card keeps two codes for each channel: what its converter makes of two reference values in the
+// channel's range.
+struct CalibrationReference {
+    uint32_t gain; // of the range
+    double span;   // from the first value to the second one
+    double first;
+};
+
+struct CalibrationLayout {
+    uint32_t codes = 0; // the pairs of codes in the shared block; 0: the card has none
+    uint32_t codeSize = 4;
+    uint32_t shift = 0;  // to the place of the code in a sample
+    bool byGain = false; // pairs for the gain codes, not for the channels; current ranges have that of gain 0
+    std::span<const CalibrationReference> references =
+        {}; // without them, the values are 0 and the range's end
+};
+
+// Low-pass filters that a channel can have. Any frequency that a program asks for selects one.
+struct FilterFrequencies {
+    double low = 0; // Hz; 0: the card's filters are fixed
+    double high = 0;
+};
+
+// What cards with excitation return for a channel whose sensor is shorted or open. Only the plug-in writes
+// these fields of the shared block, and all but the return types are 64-bit floating point.
+struct BurnoutLayout {
+    uint32_t returnTypes = 0; // 0: the card does not watch its sensors
+    uint32_t openValues = 0;
+    uint32_t shortedValues = 0; // 0: a shorted sensor is not told from an open one
+    uint32_t lastValues = 0;
+};
+
 // What the default map of a range looks like.
 enum class MapShape {
     Line,          // from the low to the high end of the range
     LineOrCurrent, // the current ranges measure +-10 V at 2 mA per volt and start at 0 or 4 mA
 };
 
-// Registers that hold the latest sample of each channel.
+// Registers that hold the latest sample of each channel; one of 16 bits stands in the upper half.
 struct SampleRegisters {
     uint32_t page = 0; // of the register window
     uint32_t first = 0;
@@ -45,14 +85,18 @@ struct AutoConvertLayout {
 struct AiSpec {
     uint32_t channels;   // inputs of the card, a power of two
     bool paired = false; // inputs 0 and 1, 2 and 3, ... can each form one differential channel
+    PairTest pairTest = PairTest::ValuesFirst;
 
     std::span<const VRG_INFO> ranges;
     MapShape map = MapShape::Line;
+    CalibrationLayout calibration = {};
+    FilterFrequencies filters = {};
 
     uint32_t sampleSize = 4;        // bytes of a raw sample
     uint32_t codeMask = 0xFFFFFFFF; // what of it is the code
     uint32_t codeBits = 32;         // the codes of a range run from 0 to 2^codeBits
     SampleRegisters sampleRegisters = {};
+    bool readsWhileRunning = false; // clocked acquisition leaves instant reads alone
 
     // The answer to a program that writes the channel count or order; with this one, the database answers
     // for both.
@@ -68,6 +112,7 @@ struct AiSpec {
     ChannelSetting bandwidth = {};
     ChannelSetting iepe = {};
     AutoConvertLayout autoConvert = {};
+    BurnoutLayout burnout = {};
 };
 
 #endif

@@ -1,6 +1,7 @@
 #include "drivers/common/buffered_input.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 namespace {
@@ -8,7 +9,6 @@ namespace {
 constexpr uint64_t kRingOffset = 0x200000; // where a device node shows the kernel driver's ring
 constexpr uint32_t kDefaultSectionLength = 1024;
 constexpr double kLeastSamples = 4096; // in a ring of the module's choice
-constexpr double kMostRepeats = 1024;
 
 // Commands of the execute request, with their arguments.
 enum Command : uint32_t { Run = 0, Halt = 1 };
@@ -38,7 +38,14 @@ BufferedInput::BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec,
 
 void BufferedInput::reload()
 {
-    memcpy(m_settings.bytes(), m_kernel.block() + m_spec.state.settings, m_spec.settings.size);
+    m_settings = settingsInForce();
+}
+
+InputSettings BufferedInput::settingsInForce() const
+{
+    InputSettings settings;
+    memcpy(settings.bytes(), m_kernel.block() + m_spec.state.settings, m_spec.settings.size);
+    return settings;
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -72,27 +79,26 @@ ErrorCode BufferedInput::prepare(uint32_t& count, void*& buffer)
 // short, a smaller one has to do.
 ErrorCode BufferedInput::allocateBest(uint32_t& count)
 {
+    const RingSizing& sizing = m_spec.sizing;
     const double channels = scanCount();
-    const double section = channels * m_settings.get(m_spec.settings.sectionLength);
-    const double second = channels * m_settings.get<double>(m_spec.settings.rate);
     const double sections = m_settings.get(m_spec.settings.sectionCount);
-    const auto repeats = [&](double samples) {
-        if (m_spec.repeats == RingRepeats::Once || m_settings.get(m_spec.settings.cycles) == 1) {
-            return 1.0;
-        }
-        return std::max(2.0, std::min(kMostRepeats, std::ceil(second / samples)));
-    };
-
+    double section = channels * sectionLength();
     double factor;
     if (sections != 0) {
+        if (hasStopTrigger(m_settings)) {
+            section = std::max(section, channels * sizing.shortestStopped);
+        } else if (sections * section > sizing.longestRecord) {
+            return ErrorDataLenExceedLimit;
+        }
         factor = repeats(sections * section);
     } else {
+        const double second = channels * m_settings.get<double>(m_spec.settings.rate);
         factor = std::max(2.0, std::floor(second / section));
         if (factor * section < kLeastSamples) {
             factor = std::floor(kLeastSamples / section);
         }
-        if (factor * section > m_spec.maxSamples) {
-            factor = std::max(1.0, std::floor(m_spec.maxSamples / section));
+        if (factor * section > sizing.maxSamples) {
+            factor = std::max(1.0, std::floor(sizing.maxSamples / section));
         }
     }
     for (; factor >= 1; factor = fewer(factor)) {
@@ -103,6 +109,34 @@ ErrorCode BufferedInput::allocateBest(uint32_t& count)
         }
     }
     return ErrorMemoryNotEnough;
+}
+
+// How many times a ring holds so many samples.
+double BufferedInput::repeats(double samples) const
+{
+    constexpr double kMost = 1024;
+    const double second = scanCount() * m_settings.get<double>(m_spec.settings.rate);
+    const double cycles = m_settings.get(m_spec.settings.cycles);
+    const auto holding = [&](double seconds, double least, double most) {
+        return std::max(least, std::min(most, std::ceil(seconds * second / samples)));
+    };
+    switch (m_spec.sizing.repeats) {
+    case RingRepeats::Once:
+        return 1;
+    case RingRepeats::SecondOfData:
+        return cycles == 1 ? 1 : holding(1, 2, kMost);
+    case RingRepeats::UpToCycles:
+        return holding(1, 1, cycles == 0 ? kMost : std::min(kMost, cycles));
+    case RingRepeats::EveryCycle:
+        if (m_settings.get(m_spec.settings.sectionCount) == 0) {
+            const bool oneSection = samples <= scanCount() * double(sectionLength());
+            return cycles != 1 ? holding(1, 2, kMost) : oneSection ? 2 : 1;
+        }
+        return cycles == 0 || (cycles != 1 && hasStopTrigger(m_settings)) ? holding(1, 2, kMost) : cycles;
+    case RingRepeats::ManyCycles:
+        return cycles == 1 ? 2 : holding(2, cycles == 0 ? 20 : std::min(kMost, 4 * cycles), kMost);
+    }
+    return 1;
 }
 
 ErrorCode BufferedInput::allocate(double sampleCount, uint32_t& count)
@@ -149,24 +183,45 @@ ErrorCode BufferedInput::send(uint32_t sampleCount)
             setTriggerCodes(settings, trigger);
         }
     }
+    settings.set(at.sectionLength, sectionLength());
+    if (at.askedSectionLength != kAbsent) {
+        settings.set(at.askedSectionLength, m_settings.get(at.sectionLength));
+    }
     m_module.completeSettings(settings);
 
-    if (!m_kernel.request(m_spec.kind.setSettings, settings.bytes())) {
+    const bool taken = m_kernel.request(m_spec.kind.setSettings, settings.bytes());
+    m_kernel.pause(m_spec.settlingTime);
+    if (!taken) {
         return ErrorFuncBusy;
     }
     m_scan = scan;
     return Success;
 }
 
+uint32_t BufferedInput::sectionLength() const
+{
+    const uint64_t asked = m_settings.get(m_spec.settings.sectionLength);
+    return uint32_t((asked + m_spec.sectionStep - 1) / m_spec.sectionStep * m_spec.sectionStep);
+}
+
+// A trigger that ends the acquisition.
+bool BufferedInput::hasStopTrigger(const InputSettings& settings) const
+{
+    const TriggerLayout& at = m_spec.settings.trigger;
+    return std::ranges::any_of(m_spec.settings.triggers, [&](uint32_t trigger) {
+        return trigger != kAbsent && settings.get(trigger + at.source) != 0 &&
+               settings.get(trigger + at.action) == kStopsAcquisition;
+    });
+}
+
 void BufferedInput::setTriggerCodes(InputSettings& settings, uint32_t trigger) const
 {
     const TriggerLayout& at = m_spec.settings.trigger;
     const TriggerScale scale = m_module.triggerScale(settings.get(trigger + at.source));
-    const double code = (settings.get<double>(trigger + at.level) - scale.lowest) * scale.codesPerUnit;
-    settings.set(trigger + at.levelCode, uint32_t(std::max(0.0, std::min<double>(code, scale.highestCode))));
+    settings.set(trigger + at.levelCode, scale.levelCode(settings.get<double>(trigger + at.level)));
     if (scale.codesPerHysteresis != 0) {
-        const double hysteresis = settings.get<double>(trigger + at.hysteresis);
-        settings.set(trigger + at.hysteresisCode, uint32_t(hysteresis * scale.codesPerHysteresis + 0.5));
+        settings.set(trigger + at.hysteresisCode,
+                     scale.hysteresisCode(settings.get<double>(trigger + at.hysteresis)));
     }
 }
 
@@ -199,7 +254,8 @@ uint32_t BufferedInput::scanLimit() const
 
 uint32_t BufferedInput::scanCount() const
 {
-    return std::min(askedScanCount(), scanLimit());
+    const uint32_t count = std::min(askedScanCount(), scanLimit());
+    return m_spec.scansDouble ? std::bit_floor(count) : count;
 }
 
 uint32_t BufferedInput::maskOf(const ChannelList& scan) const
@@ -261,13 +317,8 @@ ErrorCode BufferedInput::start()
         return ErrorFuncNotInited;
     }
     // Until a stop trigger comes, the ring goes round.
-    bool endless = m_settings.get(m_spec.settings.sectionCount) == 0;
-    for (uint32_t trigger : m_spec.settings.triggers) {
-        endless =
-            endless ||
-            (trigger != kAbsent && settingInForce<uint32_t>(trigger + m_spec.settings.trigger.source) != 0 &&
-             settingInForce<uint32_t>(trigger + m_spec.settings.trigger.action) == kStopsAcquisition);
-    }
+    const bool endless =
+        m_settings.get(m_spec.settings.sectionCount) == 0 || hasStopTrigger(settingsInForce());
     return execute(Run, endless ? Endless : Finite) ? Success : ErrorDeviceIoTimeOut;
 }
 

@@ -52,6 +52,7 @@ private:
     std::span<const uint32_t> choices(const InputPropertyId& id) const;
     ErrorCode adjust(InputProperty property, double& value) const;
     double effective(const InputPropertyId& id) const;
+    double readBack(const InputPropertyId& id) const;
     InputSettings effectiveSettings() const;
     template <class Value>
     ErrorCode write(const PropertyAccess& access, const InputPropertyId& id);
@@ -70,18 +71,17 @@ private:
 
     // Preparation
     ErrorCode allocateBest(uint32_t& count);
+    double repeats(double samples) const;
     ErrorCode allocate(double sampleCount, uint32_t& count);
     ErrorCode send(uint32_t sampleCount);
+    uint32_t sectionLength() const;
+    bool hasStopTrigger(const InputSettings& settings) const;
     void setTriggerCodes(InputSettings& settings, uint32_t trigger) const;
     bool makeRing(uint32_t size);
 
     bool execute(uint32_t command, uint32_t argument) const;
     void copyOut(uint32_t offset, uint32_t count, uint8_t* raw, double* values) const;
-    template <class Field>
-    Field settingInForce(uint32_t offset) const
-    {
-        return m_kernel.read<Field>(m_spec.state.settings + offset);
-    }
+    InputSettings settingsInForce() const;
 
     const BufferedInputSpec& m_spec;
     const InputModule& m_module;

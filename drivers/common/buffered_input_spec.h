@@ -3,6 +3,7 @@
 #ifndef BUFFERED_INPUT_SPEC_H
 #define BUFFERED_INPUT_SPEC_H
 
+#include <algorithm>
 #include <span>
 
 #include "linux/ioctls.h"
@@ -38,6 +39,7 @@ struct InputSettingsLayout {
     uint32_t clockSource = 16;
     uint32_t rate = 20; // of each channel
     uint32_t sectionLength;
+    uint32_t askedSectionLength = kAbsent; // what the program wrote, where the card rounds it up
     uint32_t sectionCount;
     uint32_t cycles;
     uint32_t sampleCount; // that the ring holds
@@ -99,33 +101,97 @@ struct RecordRingLayout {
 
 // How a clock divider makes the sample rate.
 struct SampleClock {
-    double lowest; // samples a second, of all channels together
+    double lowest; // samples a second
     double highest;
-    double timeBase;      // Hz
-    uint32_t divider = 0; // its word in the settings
+    double timeBase = 0;       // Hz
+    uint32_t divider = 0;      // its word in the settings
+    bool lessOne = true;       // which holds the divider less 1
+    bool shared = true;        // by the channels of a scan, which are converted one after the other
+    bool wholeHighest = false; // the highest rate of a channel is a whole number
+    bool exact = false;        // programs read the rate that the divider makes, not the one they asked for
+    bool internalOnly = false; // with any other source than the internal clock the word is 0
 };
 
-// Levels as the card's comparators take them: code 0 stands for the lowest one.
+// A synthesiser that is tuned in fine steps, and dividers behind it.
+struct SynthesizerBand {
+    double highest; // samples a second; lower ones belong to the bands before
+    uint32_t divisor;
+    uint32_t codes[2]; // that select it
+};
+
+struct Synthesizer {
+    std::span<const SynthesizerBand> bands = {}; // none: the card has a divider alone
+    double reference = 0;                        // Hz
+    uint32_t tuningBits = 0; // a word of 2^tuningBits would make the reference's frequency
+    uint32_t tuning = 0;     // words in the settings
+    uint32_t codes[2] = {};
+
+    struct Setting {
+        const SynthesizerBand* band;
+        uint32_t tuning;
+        double rate; // that this makes
+    };
+    // For a rate that the bands reach.
+    Setting tune(double rate) const;
+};
+
+// Levels as the card's comparators take them.
 struct TriggerScale {
-    double lowest;
+    double codeAtZero; // with a half more, codes are rounded, not cut
     double codesPerUnit;
     uint32_t highestCode;
     double codesPerHysteresis = 0; // 0: its code is sent as it stands
+    uint32_t highestHysteresisCode = 0xFFFFFF;
+
+    uint32_t levelCode(double level) const { return code(codeAtZero + level * codesPerUnit, highestCode); }
+    uint32_t hysteresisCode(double hysteresis) const
+    {
+        return code(hysteresis * codesPerHysteresis + 0.5, highestHysteresisCode);
+    }
+
+    // What the codes stand for.
+    double level(uint32_t code) const { return (code - codeAtZero) / codesPerUnit; }
+    double hysteresis(uint32_t code) const { return std::max(0.0, (code - 0.5) / codesPerHysteresis); }
+
+private:
+    static uint32_t code(double value, uint32_t highest)
+    {
+        return uint32_t(std::max(0.0, std::min<double>(value, highest)));
+    }
 };
+
+constexpr uint32_t kInternalClock = 1;       // signals: a clock source
+constexpr uint32_t kFirstChannelSignal = 23; // and the first analog input as a trigger's source
 
 struct InputTriggers {
     std::span<const uint32_t> sources[2] = {};
-    double levelLimit = 0; // levels reach from -limit to limit; 0: any level
-    double hysteresisLimit = 0;
+    double levelLimit = 0;          // levels reach from -limit to limit; 0: any level
+    double hysteresisLimit = 0;     // 0: any hysteresis
     bool hysteresisInForce = false; // a program reads the one in force, not the one it wrote last
     bool unsignedDelay = false;     // a negative delay counts as the longest one, not as none
     TriggerScale scale = {};
+
+    // Cards whose comparators look at the converters' codes. The channels are sources as well, and for those
+    // that are none the first channel's scale counts.
+    uint32_t levelBits = 0;      // of a code; 0: the scale above is that of all sources
+    uint32_t hysteresisBits = 0; // not 0: the hysteresis is a part of the channel's range
+    bool quantized = false;      // programs read the level and hysteresis that the codes stand for
 };
 
 // How many times a ring holds the sections that a program asks for, when the driver may choose.
 enum class RingRepeats {
     Once,
     SecondOfData, // at least twice and until a second fits, unless there is one cycle
+    UpToCycles,   // until a second fits, but not more often than there are cycles
+    EveryCycle,   // as often as there are cycles; the endless ones as with `SecondOfData`
+    ManyCycles,   // at least four times for each cycle and until two seconds fit, twice for one cycle
+};
+
+struct RingSizing {
+    uint32_t maxSamples = 0x780000; // of an endless acquisition, before the repeats
+    RingRepeats repeats = RingRepeats::SecondOfData;
+    uint32_t longestRecord = 0xFFFFFFFF; // samples, unless a trigger stops the acquisition
+    uint32_t shortestStopped = 0;        // sections that a trigger stops count as at least so long
 };
 
 // The settings that programs reach through properties.
@@ -196,12 +262,15 @@ struct BufferedInputSpec {
 
     uint32_t sampleSize = 4;
     bool kernelRing = false; // the kernel driver provides the ring, else the process
-    uint32_t maxSamples = 0x780000;
-    RingRepeats repeats = RingRepeats::SecondOfData;
+    RingSizing sizing = {};
+    uint32_t settlingTime = 0; // microseconds after each request with settings
 
     std::span<const uint32_t> clockSources;
     SampleClock clock = {};
+    Synthesizer synthesizer = {};
     bool scanWraps = false;          // a scan can go on from the last channel to the first
+    bool scansDouble = false;        // scans have 1, 2, 4, 8 ... channels
+    uint32_t sectionStep = 1;        // the length of a section is a multiple of this
     ErrorCode otherCycles = Success; // the answer to a record cycle count other than 1, when it is not taken
     InputTriggers triggers = {};
 };

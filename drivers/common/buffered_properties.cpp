@@ -37,9 +37,7 @@ ErrorCode BufferedInput::property(const PropertyAccess& access)
         return access.reads() ? readEnabledChannels(access) : writeEnabledChannels(access);
     }
     if (access.reads()) {
-        const bool inForce =
-            id->property == InputProperty::TriggerHysteresis && m_spec.triggers.hysteresisInForce;
-        const double value = inForce ? settingInForce<double>(offsetOf(*id)) : effective(*id);
+        const double value = readBack(*id);
         return isReal(id->property) ? access.answer(value) : access.answer(uint32_t(value));
     }
     return isReal(id->property) ? write<double>(access, *id) : write<uint32_t>(access, *id);
@@ -126,7 +124,8 @@ ErrorCode BufferedInput::adjust(InputProperty property, double& value) const
                    ? Success
                    : limit(value, -m_spec.triggers.levelLimit, m_spec.triggers.levelLimit);
     case InputProperty::TriggerHysteresis:
-        return limit(value, 0, m_spec.triggers.hysteresisLimit);
+        return m_spec.triggers.hysteresisLimit == 0 ? Success
+                                                    : limit(value, 0, m_spec.triggers.hysteresisLimit);
     default:
         return Success;
     }
@@ -138,6 +137,25 @@ double BufferedInput::effective(const InputPropertyId& id) const
     double value = isReal(id.property) ? m_settings.get<double>(offset) : m_settings.get(offset);
     adjust(id.property, value);
     return value;
+}
+
+// What a program reads.
+double BufferedInput::readBack(const InputPropertyId& id) const
+{
+    const InputTriggers& triggers = m_spec.triggers;
+    const bool isLevel = id.property == InputProperty::TriggerLevel;
+    const bool isHysteresis = id.property == InputProperty::TriggerHysteresis;
+    if (isHysteresis && triggers.hysteresisInForce) {
+        return settingsInForce().get<double>(offsetOf(id));
+    }
+    const double value = effective(id);
+    if (!triggers.quantized || !(isLevel || isHysteresis)) {
+        return value;
+    }
+    const InputSettingsLayout& at = m_spec.settings;
+    const TriggerScale scale =
+        m_module.triggerScale(m_settings.get(at.triggers[id.trigger] + at.trigger.source));
+    return isLevel ? scale.level(scale.levelCode(value)) : scale.hysteresis(scale.hysteresisCode(value));
 }
 
 InputSettings BufferedInput::effectiveSettings() const
@@ -165,7 +183,9 @@ ErrorCode BufferedInput::write(const PropertyAccess& access, const InputProperty
         return result;
     }
     const auto accepted = choices(id);
-    if (!accepted.empty() && std::ranges::find(accepted, value) == accepted.end()) {
+    const bool isChannel = id.property == InputProperty::TriggerSource && m_spec.triggers.levelBits != 0 &&
+                           uint32_t(value) - kFirstChannelSignal < m_module.channels();
+    if (!accepted.empty() && !isChannel && std::ranges::find(accepted, value) == accepted.end()) {
         return ErrorPropValueNotSpted;
     }
     if (id.property == InputProperty::Cycles && m_spec.otherCycles != Success) {

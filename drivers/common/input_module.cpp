@@ -1,5 +1,7 @@
 #include "drivers/common/input_module.h"
 
+#include <math.h>
+
 #include <algorithm>
 
 ChannelList InputModule::channelsFrom(uint32_t start, uint32_t count) const
@@ -13,15 +15,47 @@ ChannelList InputModule::channelsFrom(uint32_t start, uint32_t count) const
     return list;
 }
 
+// The highest band also takes what lies above it.
+Synthesizer::Setting Synthesizer::tune(double rate) const
+{
+    const auto band = std::ranges::find_if(bands.first(bands.size() - 1),
+                                           [&](const SynthesizerBand& band) { return rate <= band.highest; });
+    const double words = ldexp(band->divisor, int(tuningBits)) / reference; // for each sample a second
+    const double word = ceil(rate * words);
+    return {&*band, uint32_t(word), word / words};
+}
+
 ErrorCode InputModule::adjustRate(double asked, uint32_t stored, uint32_t scanned, double& rate,
                                   InputSettings* send) const
 {
     const SampleClock& clock = m_bufferedSpec.clock;
-    rate = std::max(clock.lowest / stored, std::min(clock.highest / stored, asked));
-    if (send) {
-        send->set(clock.divider, wholeDivider(clock.timeBase / (rate * scanned)) - 1);
+    const uint32_t sharing = !clock.shared ? 1 : clock.exact ? scanned : stored;
+    const double lowest = clock.lowest / sharing;
+    const double highest = clock.wholeHighest ? floor(clock.highest / sharing) : clock.highest / sharing;
+    rate = std::max(lowest, std::min(highest, asked));
+    const ErrorCode result = rate == asked ? Success : WarningPropValueOutOfRange;
+
+    if (const Synthesizer& synthesizer = m_bufferedSpec.synthesizer; !synthesizer.bands.empty()) {
+        const Synthesizer::Setting setting = synthesizer.tune(rate);
+        rate = std::max(lowest, std::min(highest, setting.rate));
+        if (send) {
+            send->set(synthesizer.tuning, setting.tuning);
+            send->set(synthesizer.codes[0], setting.band->codes[0]);
+            send->set(synthesizer.codes[1], setting.band->codes[1]);
+        }
+        return result;
     }
-    return rate == asked ? Success : WarningPropValueOutOfRange;
+    const double timeBase = clock.shared ? clock.timeBase / scanned : clock.timeBase;
+    const uint32_t divider = wholeDivider(timeBase / rate);
+    if (clock.exact) {
+        rate = timeBase / divider;
+    }
+    if (send) {
+        const bool used =
+            !clock.internalOnly || send->get(m_bufferedSpec.settings.clockSource) == kInternalClock;
+        send->set(clock.divider, used ? divider - clock.lessOne : 0);
+    }
+    return result;
 }
 
 TriggerScale InputModule::triggerScale(uint32_t) const

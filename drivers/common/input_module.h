@@ -64,6 +64,7 @@ public:
     {
         return (readChannel(channel) + (differential(channel) ? 2 : 1)) % channels();
     }
+    // The channels that these stand for in a mask.
     uint32_t bitsOf(uint32_t channel) const { return (differential(channel) ? 3u : 1u) << channel; }
     // `count` channels from `start` on.
     ChannelList channelsFrom(uint32_t start, uint32_t count) const;

@@ -44,6 +44,22 @@ ErrorCode DaqKernStub::open(int32_t deviceNumber, AccessMode mode, uint32_t bloc
     return Success;
 }
 
+void DaqKernStub::pause(uint32_t microseconds)
+{
+    if (microseconds == 0) {
+        return;
+    }
+    lock();
+    const uint32_t holds = m_holds;
+    for (uint32_t i = 0; i < holds; i++) {
+        unlock();
+    }
+    zelPlatform.pause(microseconds);
+    for (uint32_t i = 1; i < holds; i++) {
+        lock();
+    }
+}
+
 void DaqKernStub::store(uint32_t offset, const void* data, uint32_t size)
 {
     if (writable()) {

@@ -5,8 +5,7 @@
 // block is a copy of what it held last, and requests fail. Modules may keep pointers into it.
 //
 // The stub is also the one lock of a device: every operation that the device object or a module offers to
-// callers holds it (`const std::lock_guard hold(m_kernel);`), but never while it waits for longer than a
-// register needs to settle.
+// callers holds it (`const std::lock_guard hold(m_kernel);`). Waits go through `pause`, which gives it free.
 #ifndef KERN_STUB_H
 #define KERN_STUB_H
 
@@ -25,8 +24,19 @@ public:
 
     ErrorCode open(int32_t deviceNumber, AccessMode mode, uint32_t blockSize);
 
-    void lock() { m_lock.lock(); }
-    void unlock() { m_lock.unlock(); }
+    void lock()
+    {
+        m_lock.lock();
+        m_holds++;
+    }
+    void unlock()
+    {
+        m_holds--;
+        m_lock.unlock();
+    }
+    // Lets the hardware settle. Other threads may use the device in the meantime, also when the caller holds
+    // it: what it has read before can be outdated.
+    void pause(uint32_t microseconds);
 
     int32_t number() const { return m_number; }
     AccessMode mode() const { return m_mode; }
@@ -80,6 +90,7 @@ private:
     bool replaceBlock(void* memory);
 
     std::recursive_mutex m_lock;
+    uint32_t m_holds = 0; // of the thread that has it
     int32_t m_number = -1;
     AccessMode m_mode = ModeRead;
     DEVFD m_descriptor = -1;

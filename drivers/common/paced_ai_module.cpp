@@ -12,7 +12,6 @@ constexpr uint32_t kScanRate = 20;
 constexpr uint32_t kConversionDivider = 40; // each less 1
 constexpr uint32_t kScanDivider = 44;
 
-constexpr uint32_t kInternalClock = 1;
 constexpr uint32_t kScanClockSources[] = {0, kInternalClock, 17};
 constexpr uint32_t kMostScans = 0xFFFFFF;
 

@@ -21,6 +21,15 @@ ErrorCode ScaleMap::setPieces(const MapFuncPiece* pieces, uint32_t size)
     return Success;
 }
 
+ScaleMap::Line ScaleMap::hardwareLine() const
+{
+    const MapFuncPiece* piece = m_built.table.Pieces;
+    for (uint32_t left = m_built.table.PieceCount; left > 1 && piece->Coef[1] == 0; left--) {
+        piece = nextPiece(piece);
+    }
+    return {piece->UpperLimit, piece->Coef[0], piece->Coef[1]};
+}
+
 void ScaleMap::use(const MapFuncPiece* pieces, uint32_t count)
 {
     m_pieces = pieces;

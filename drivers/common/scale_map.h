@@ -42,6 +42,9 @@ public:
                                      : evaluateMap(m_pieces, m_pieceCount, std::min(input, m_end));
     }
 
+    // The range's own map between its flat ends, whatever pieces a client has given.
+    Line hardwareLine() const;
+
     // The first piece when it is a line; else one that serves no input.
     const Line& line() const { return m_line; }
 

@@ -21,6 +21,7 @@ constexpr VRG_INFO kInputRanges[] = {
 constexpr AiSpec kInputs = {
     .channels = 16,
     .paired = true,
+    .pairTest = PairTest::PairByPair,
     .ranges = kInputRanges,
     .map = MapShape::LineOrCurrent,
     .codeMask = 0xFFFF0000,
@@ -44,7 +45,7 @@ constexpr BufferedInputSpec clockedInputs(double highestRate)
         .state = {.settings = 0xB4, .state = 0x148, .length = 0x150, .overrun = 0x170, .events = 0x3DC},
         .pointers = {.written = 0x164, .taken = 0x168, .wrapped = 0x16C, .startTime = 0x17C},
         .kernelRing = true,
-        .repeats = RingRepeats::Once,
+        .sizing = {.repeats = RingRepeats::Once},
         .clockSources = kClockSources,
         .clock = {.lowest = 0.0233, .highest = highestRate, .timeBase = 100e6},
         .scanWraps = true,
@@ -54,7 +55,7 @@ constexpr BufferedInputSpec clockedInputs(double highestRate)
                 .levelLimit = 10,
                 .hysteresisLimit = 0.00197,
                 .hysteresisInForce = true,
-                .scale = {-10, 65535 / 20.0, 65535, 255 / 0.00197},
+                .scale = {65535 / 2.0, 65535 / 20.0, 65535, 255 / 0.00197},
             },
     };
 }
