@@ -1,0 +1,148 @@
+// The configuration database when its file is missing, damaged, locked, shared or on a bad disk.
+#include <gmock/gmock.h>
+#include <string.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <set>
+
+#include "property_id.h"
+#include "sim/kernel.h"
+#include "tests/support/faulty_files.h"
+#include "user/platform.h"
+#include "user/zelutil.h"
+
+using testing::AnyOf;
+
+namespace {
+
+constexpr uint32_t kProduct = 0x812; // KX-679
+
+ErrorCode addDevice(int32_t& number)
+{
+    DEVICE_HWINFO_EX device = {};
+    device.ProductId = kProduct;
+    device.DriverSpec = DRVSPEC_OV4;
+    strcpy(device.DriverName, "zelkx679");
+    strcpy(device.DeviceName, "KX-679");
+    return AllocDeviceNumberDB(device, "/dev/daq", &number);
+}
+
+ErrorCode readBoardId(int32_t device, int32_t& boardId)
+{
+    return QueryDeviceFieldI32DB(device, DFN_BOARDID, &boardId);
+}
+
+class DatabaseFaults : public testing::Test {
+protected:
+    ~DatabaseFaults() override { CloseOrvelloConfigDB(); }
+
+    sim::Kernel m_kernel;
+};
+
+TEST_F(DatabaseFaults, HaveTheirCodes)
+{
+    const std::string file = zelPlatform.configDatabase;
+    sqlite3* other = nullptr;
+    const struct {
+        const char* what;
+        std::function<void()> happen;
+    } cases[] = {
+        {"locked",
+         [&] {
+             sqlite3_open(file.c_str(), &other);
+             ASSERT_EQ(sqlite3_exec(other, "BEGIN EXCLUSIVE", nullptr, nullptr, nullptr), SQLITE_OK);
+         }},
+        {"damaged", [&] { std::ofstream(file) << std::string(5000, 'x'); }},
+        {"missing", [&] { std::filesystem::remove(file); }},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.what);
+        CloseOrvelloConfigDB();
+        each.happen();
+        int32_t number = 0;
+        EXPECT_EQ(addDevice(number), ErrorConfigDataLost);
+        EXPECT_EQ(number, -1);
+        EXPECT_EQ(readBoardId(0, number), ErrorDeviceNotExist);
+        EXPECT_EQ(UpdateDeviceFieldI32DB(0, DFN_BOARDID, 1), ErrorConfigDataLost);
+        uint32_t size = 0;
+        EXPECT_EQ(PropReadValueDB(kProduct, DaqAi, CFG_FeatureDataSize, &size, nullptr), ErrorPropNotSpted);
+        wchar_t text[64];
+        EXPECT_EQ(EnumToString(L"ActiveSignal", RisingEdge, 64, text), ErrorParamNotSpted);
+        sqlite3_close(std::exchange(other, nullptr));
+    }
+    EXPECT_FALSE(std::filesystem::exists(file));
+}
+
+// Wherever the disk fails, what was reported as done is done, and nothing else is.
+TEST_F(DatabaseFaults, AreNeverReportedAsSuccess)
+{
+    FaultyFiles files;
+    int32_t first;
+    ASSERT_EQ(addDevice(first), Success);
+    bool hasFailed = true;
+    int access = 1;
+    for (; hasFailed; access++) {
+        SCOPED_TRACE(access);
+        UpdateDeviceFieldI32DB(first, DFN_BOARDID, 0);
+        CloseOrvelloConfigDB();
+        files.failAt(access);
+        const ErrorCode updated = UpdateDeviceFieldI32DB(first, DFN_BOARDID, 7);
+        int32_t number;
+        const ErrorCode added = addDevice(number);
+        uint32_t dataSize = 0;
+        uint32_t size = sizeof dataSize;
+        const ErrorCode read = PropReadValueDB(kProduct, DaqAi, CFG_FeatureDataSize, &size, &dataSize);
+        hasFailed = files.stop();
+
+        CloseOrvelloConfigDB();
+        int32_t boardId;
+        EXPECT_EQ(readBoardId(first, boardId), Success);
+        EXPECT_EQ(boardId, updated == Success ? 7 : 0);
+        EXPECT_THAT(updated, AnyOf(Success, ErrorConfigDataLost));
+        EXPECT_THAT(added, AnyOf(Success, ErrorConfigDataLost));
+        EXPECT_EQ(readBoardId(1, boardId), added == Success ? Success : ErrorDeviceNotExist);
+        EXPECT_EQ(number, added == Success ? 1 : -1);
+        EXPECT_THAT(read, AnyOf(Success, ErrorPropNotSpted));
+        EXPECT_EQ(dataSize, read == Success ? 4u : 0u);
+        FreeDeviceNumberDB(1);
+    }
+    EXPECT_GT(access, 10);
+}
+
+TEST_F(DatabaseFaults, DoNotComeFromAnotherWriter)
+{
+    constexpr int kEach = 20;
+    CloseOrvelloConfigDB(); // a connection doesn't survive a fork
+    int results[2];
+    ASSERT_EQ(pipe(results), 0);
+    pid_t writers[3];
+    for (pid_t& writer : writers) {
+        writer = fork();
+        if (writer == 0) {
+            zelPlatform.pause = [](uint32_t time) { usleep(time); }; // for the other writers
+            for (int i = 0; i < kEach; i++) {
+                int32_t number = -1;
+                addDevice(number);
+                (void)!write(results[1], &number, sizeof number);
+            }
+            _exit(0);
+        }
+    }
+    for (pid_t writer : writers) {
+        waitpid(writer, nullptr, 0);
+    }
+    std::set<int32_t> numbers;
+    for (int i = 0; i < kEach * int(std::size(writers)); i++) {
+        int32_t number;
+        ASSERT_EQ(read(results[0], &number, sizeof number), ssize_t(sizeof number));
+        EXPECT_GE(number, 0);
+        EXPECT_TRUE(numbers.insert(number).second) << number;
+    }
+    close(results[0]);
+    close(results[1]);
+}
+
+} // namespace
