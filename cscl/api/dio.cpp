@@ -1,6 +1,5 @@
 // The functions for digital input and output, and their table.
-#include "cscl/base/settings.h"
-#include "cscl/dio/dio_objects.h"
+#include "cscl/dio/dio_ctrl.h"
 
 #define ROWS "cscl/api/dio.inl"
 #define TABLE_TYPE ZelDioFunctions

@@ -8,16 +8,19 @@
 // clang-format off
 
 ZEL_FN(0, int32_t, TDioPort_getPort, (DioPortImpl* port), int32_t(port->tag))
-ZEL_LATER(1, DioPortDir, TDioPort_getDirection, (DioPortImpl* port))
-ZEL_LATER(2, ErrorCode, TDioPort_setDirection, (DioPortImpl* port, DioPortDir direction))
-ZEL_LATER(3, uint8_t, TDioPort_getDiInversePort, (DioPortImpl* port))
-ZEL_LATER(4, ErrorCode, TDioPort_setDiInversePort, (DioPortImpl* port, uint8_t value))
+ZEL_FN(1, DioPortDir, TDioPort_getDirection, (DioPortImpl* port), port->direction())
+ZEL_FN(2, ErrorCode, TDioPort_setDirection, (DioPortImpl* port, DioPortDir direction),
+       port->setDirection(direction))
+ZEL_FN(3, uint8_t, TDioPort_getDiInversePort, (DioPortImpl* port), port->inputSetting(CFG_DiInversePorts))
+ZEL_FN(4, ErrorCode, TDioPort_setDiInversePort, (DioPortImpl* port, uint8_t value),
+       port->setInputSetting(CFG_DiInversePorts, value))
 ZEL_EMPTY(5)
 ZEL_EMPTY(6)
 
 ZEL_FN(7, int32_t, TDiintChannel_getChannel, (DiintChannelImpl* channel), int32_t(channel->tag))
-ZEL_LATER(8, ZelFlag, TDiintChannel_getEnabled, (DiintChannelImpl* channel))
-ZEL_LATER(9, ErrorCode, TDiintChannel_setEnabled, (DiintChannelImpl* channel, uint8_t enabled))
+ZEL_FN(8, ZelFlag, TDiintChannel_getEnabled, (DiintChannelImpl* channel), channel->enabled)
+ZEL_FN(9, ErrorCode, TDiintChannel_setEnabled, (DiintChannelImpl* channel, uint8_t enabled),
+       channel->setEnabled(enabled))
 ZEL_FN(10, ZelFlag, TDiintChannel_getGated, (DiintChannelImpl* channel),
        channel->byteElement(CFG_DiintGateEnabledChannels) != 0)
 ZEL_FN(11, ErrorCode, TDiintChannel_setGated, (DiintChannelImpl* channel, uint8_t gated),
@@ -28,24 +31,26 @@ ZEL_FN(13, ErrorCode, TDiintChannel_setTrigEdge, (DiintChannelImpl* channel, Act
        channel->setByteElement(CFG_DiintTriggerEdgeOfChannels, uint8_t(edge), WhenSelected))
 
 ZEL_FN(14, int32_t, TDiCosintPort_getPort, (DiCosintPortImpl* port), int32_t(port->tag))
-ZEL_LATER(15, uint8_t, TDiCosintPort_getMask, (DiCosintPortImpl* port))
-ZEL_LATER(16, ErrorCode, TDiCosintPort_setMask, (DiCosintPortImpl* port, uint8_t mask))
+ZEL_FN(15, uint8_t, TDiCosintPort_getMask, (DiCosintPortImpl* port), port->mask(CFG_DiCosintEnabledChannels))
+ZEL_FN(16, ErrorCode, TDiCosintPort_setMask, (DiCosintPortImpl* port, uint8_t mask),
+       port->setMask(CFG_DiCosintEnabledChannels, mask))
 
 ZEL_FN(17, int32_t, TDiPmintPort_getPort, (DiPmintPortImpl* port), int32_t(port->tag))
-ZEL_LATER(18, uint8_t, TDiPmintPort_getMask, (DiPmintPortImpl* port))
-ZEL_LATER(19, ErrorCode, TDiPmintPort_setMask, (DiPmintPortImpl* port, uint8_t mask))
+ZEL_FN(18, uint8_t, TDiPmintPort_getMask, (DiPmintPortImpl* port), port->mask(CFG_DiPmintEnabledChannels))
+ZEL_FN(19, ErrorCode, TDiPmintPort_setMask, (DiPmintPortImpl* port, uint8_t mask),
+       port->setMask(CFG_DiPmintEnabledChannels, mask))
 ZEL_FN(20, uint8_t, TDiPmintPort_getPattern, (DiPmintPortImpl* port),
        port->byteElement(CFG_DiPmintValueOfPorts))
 ZEL_FN(21, ErrorCode, TDiPmintPort_setPattern, (DiPmintPortImpl* port, uint8_t pattern),
        port->setByteElement(CFG_DiPmintValueOfPorts, pattern, WhenSelected))
 
-ZEL_LATER(22, ZelFlag, TDioFeatures_getPortProgrammable, (DioFeaturesImpl* features))
-ZEL_LATER(23, int32_t, TDioFeatures_getChannelCountMax, (DioFeaturesImpl* features))
-ZEL_LATER(24, int32_t, TDioFeatures_getPortCount, (DioFeaturesImpl* features))
+ZEL_FN(22, ZelFlag, TDioFeatures_getPortProgrammable, (DioFeaturesImpl* features), features->isProgrammable())
+ZEL_FN(23, int32_t, TDioFeatures_getChannelCountMax, (DioFeaturesImpl* features), features->channelCountMax())
+ZEL_FN(24, int32_t, TDioFeatures_getPortCount, (DioFeaturesImpl* features), features->portCount())
 ZEL_FN(25, XArray*, TDioFeatures_getPortsType, (DioFeaturesImpl* features),
        features->bytes(CFG_FeaturePortsType))
-ZEL_LATER(26, ZelFlag, TDioFeatures_getDiSupported, (DioFeaturesImpl* features))
-ZEL_LATER(27, ZelFlag, TDioFeatures_getDoSupported, (DioFeaturesImpl* features))
+ZEL_FN(26, ZelFlag, TDioFeatures_getDiSupported, (DioFeaturesImpl* features), features->supports(hasInputs))
+ZEL_FN(27, ZelFlag, TDioFeatures_getDoSupported, (DioFeaturesImpl* features), features->supports(hasOutputs))
 ZEL_FN(28, XArray*, TDioFeatures_getDiDataMask, (DioFeaturesImpl* features),
        features->bytes(CFG_DiDataMaskOfPorts))
 ZEL_FN(29, ZelFlag, TDioFeatures_getDiNoiseFilterSupported, (DioFeaturesImpl* features),
@@ -69,8 +74,10 @@ ZEL_FN(37, XArray*, TDioFeatures_getDiintOfChannels, (DioFeaturesImpl* features)
        features->bytes(CFG_FeatureDiintOfChannels))
 ZEL_FN(38, XArray*, TDioFeatures_getDiintGateOfChannels, (DioFeaturesImpl* features),
        features->bytes(CFG_FeatureDiintGateOfChannels))
-ZEL_LATER(39, XArray*, TDioFeatures_getDiCosintOfPorts, (DioFeaturesImpl* features))
-ZEL_LATER(40, XArray*, TDioFeatures_getDiPmintOfPorts, (DioFeaturesImpl* features))
+ZEL_FN(39, XArray*, TDioFeatures_getDiCosintOfPorts, (DioFeaturesImpl* features),
+       features->portMasks(CFG_FeatureDiCosintOfChannels))
+ZEL_FN(40, XArray*, TDioFeatures_getDiPmintOfPorts, (DioFeaturesImpl* features),
+       features->portMasks(CFG_FeatureDiPmintOfChannels))
 ZEL_FN(41, XArray*, TDioFeatures_getDiSnapEventSources, (DioFeaturesImpl* features),
        features->list(CFG_FeatureDiSnapEventSources))
 ZEL_FN(42, XArray*, TDioFeatures_getDoDataMask, (DioFeaturesImpl* features),
@@ -81,33 +88,57 @@ ZEL_FN(44, ErrorCode, TDioFeatures_getDoReflectWdtFeedIntervalRange, (DioFeature
        MathInterval* range),
        features->range(CFG_FeatureDoReflectWdtFeedIntervalRange, range))
 
-ZEL_LATER(45, DioFeaturesImpl*, TDioCtrlBase_getFeatures, (DaqCtrlBaseImpl* control))
-ZEL_LATER(46, int32_t, TDioCtrlBase_getPortCount, (DaqCtrlBaseImpl* control))
-ZEL_LATER(47, XArray*, TDioCtrlBase_getPorts, (DaqCtrlBaseImpl* control))
+ZEL_FN(45, DioFeaturesImpl*, TDioCtrlBase_getFeatures, (DaqCtrlBaseImpl* control),
+       &control->as<DioCtrlBaseImpl>().m_features)
+ZEL_FN(46, int32_t, TDioCtrlBase_getPortCount, (DaqCtrlBaseImpl* control),
+       control->as<DioCtrlBaseImpl>().m_features.portCount())
+ZEL_FN(47, XArray*, TDioCtrlBase_getPorts, (DaqCtrlBaseImpl* control),
+       control->isSelected() ? &control->as<DioCtrlBaseImpl>().m_ports : nullptr)
 
-ZEL_LATER(48, ErrorCode, TInstantDiCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
-       uint8_t* data))
-ZEL_LATER(49, ErrorCode, TInstantDiCtrl_ReadBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
-       uint8_t* value))
-ZEL_LATER(50, ErrorCode, TInstantDiCtrl_SnapStart, (DaqCtrlBaseImpl* control))
-ZEL_LATER(51, ErrorCode, TInstantDiCtrl_SnapStop, (DaqCtrlBaseImpl* control))
-ZEL_LATER(52, double, TInstantDiCtrl_getNoiseFilterBlockTime, (DaqCtrlBaseImpl* control))
-ZEL_LATER(53, ErrorCode, TInstantDiCtrl_setNoiseFilterBlockTime, (DaqCtrlBaseImpl* control, double time))
-ZEL_LATER(54, XArray*, TInstantDiCtrl_getNoiseFilter, (DaqCtrlBaseImpl* control))
-ZEL_LATER(55, XArray*, TInstantDiCtrl_getDiintChannels, (DaqCtrlBaseImpl* control))
-ZEL_LATER(56, XArray*, TInstantDiCtrl_getDiCosintPorts, (DaqCtrlBaseImpl* control))
-ZEL_LATER(57, XArray*, TInstantDiCtrl_getDiPmintPorts, (DaqCtrlBaseImpl* control))
+ZEL_FN(48, ErrorCode, TInstantDiCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
+       uint8_t* data),
+       control->module<DaqDioModule>().DiReadPort(uint32_t(start), uint32_t(count), data))
+ZEL_FN(49, ErrorCode, TInstantDiCtrl_ReadBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
+       uint8_t* value),
+       control->as<DioCtrlBaseImpl>().readBit(&DaqDioModule::DiReadBit, port, bit, value))
+ZEL_FN(50, ErrorCode, TInstantDiCtrl_SnapStart, (DaqCtrlBaseImpl* control),
+       control->as<InstantDiCtrlImpl>().SnapStart())
+ZEL_FN(51, ErrorCode, TInstantDiCtrl_SnapStop, (DaqCtrlBaseImpl* control),
+       control->as<InstantDiCtrlImpl>().SnapStop())
+ZEL_FN(52, double, TInstantDiCtrl_getNoiseFilterBlockTime, (DaqCtrlBaseImpl* control),
+       readValue<Result>(control->module(), CFG_NoiseFilterOverallBlockTime))
+ZEL_FN(53, ErrorCode, TInstantDiCtrl_setNoiseFilterBlockTime, (DaqCtrlBaseImpl* control, double time),
+       writeValue(control->module(), CFG_NoiseFilterOverallBlockTime, time))
+ZEL_FN(54, XArray*, TInstantDiCtrl_getNoiseFilter, (DaqCtrlBaseImpl* control),
+       isOffered(control->module(), CFG_FeatureNoiseFilterOfChannels)
+           ? &control->as<InstantDiCtrlImpl>().m_noiseFilter : nullptr)
+ZEL_FN(55, XArray*, TInstantDiCtrl_getDiintChannels, (DaqCtrlBaseImpl* control),
+       isOffered(control->module(), CFG_FeatureDiintOfChannels)
+           ? &control->as<InstantDiCtrlImpl>().m_interruptChannels : nullptr)
+ZEL_FN(56, XArray*, TInstantDiCtrl_getDiCosintPorts, (DaqCtrlBaseImpl* control),
+       isOffered(control->module(), CFG_FeatureDiCosintOfChannels)
+           ? &control->as<InstantDiCtrlImpl>().m_changePorts : nullptr)
+ZEL_FN(57, XArray*, TInstantDiCtrl_getDiPmintPorts, (DaqCtrlBaseImpl* control),
+       isOffered(control->module(), CFG_FeatureDiPmintOfChannels)
+           ? &control->as<InstantDiCtrlImpl>().m_patternPorts : nullptr)
 
-ZEL_LATER(58, ErrorCode, TInstantDoCtrl_WriteAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
-       uint8_t* data))
-ZEL_LATER(59, ErrorCode, TInstantDoCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
-       uint8_t* data))
-ZEL_LATER(60, ErrorCode, TInstantDoCtrl_WriteBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
-       uint8_t value))
-ZEL_LATER(61, ErrorCode, TInstantDoCtrl_ReadBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
-       uint8_t* value))
+ZEL_FN(58, ErrorCode, TInstantDoCtrl_WriteAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
+       uint8_t* data),
+       control->module<DaqDioModule>().DoWritePort(uint32_t(start), uint32_t(count), data))
+ZEL_FN(59, ErrorCode, TInstantDoCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
+       uint8_t* data),
+       control->module<DaqDioModule>().DoReadPort(uint32_t(start), uint32_t(count), data))
+ZEL_FN(60, ErrorCode, TInstantDoCtrl_WriteBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
+       uint8_t value),
+       uint32_t(bit) < kChannelsPerPort
+           ? control->module<DaqDioModule>().DoWriteBit(uint32_t(port), uint32_t(bit), value)
+           : ErrorParamOutOfRange)
+ZEL_FN(61, ErrorCode, TInstantDoCtrl_ReadBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
+       uint8_t* value),
+       control->as<DioCtrlBaseImpl>().readBit(&DaqDioModule::DoReadBit, port, bit, value))
 
-ZEL_LATER(62, XArray*, TDioFeatures_getDataMask, (DioFeaturesImpl* features))
+ZEL_HIDDEN(62, XArray*, TDioFeatures_getDataMask, (DioFeaturesImpl* features),
+       features->bytes(features->dataMask()))
 ZEL_FN(63, int32_t, TDioFeatures_getDoPresetValueDepository, (DioFeaturesImpl* features),
        features->value<Result>(CFG_FeatureDoInitialStateDepository))
 
@@ -234,5 +265,7 @@ ZEL_FN(131, int32_t, TScanPort_getCycles, (ScanPortImpl* port), port->value<Resu
 ZEL_FN(132, ErrorCode, TScanPort_setCycles, (ScanPortImpl* port, int32_t cycles),
        port->setValue(port->ids.cycles, cycles, kSettingRules))
 
-ZEL_LATER(133, uint8_t, TDioPort_getDiOpenState, (DioPortImpl* port))
-ZEL_LATER(134, ErrorCode, TDioPort_setDiOpenState, (DioPortImpl* port, uint8_t value))
+ZEL_FN(133, uint8_t, TDioPort_getDiOpenState, (DioPortImpl* port),
+       port->inputSetting(CFG_DiOpenStatesOfPorts))
+ZEL_FN(134, ErrorCode, TDioPort_setDiOpenState, (DioPortImpl* port, uint8_t value),
+       port->setInputSetting(CFG_DiOpenStatesOfPorts, value))

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "cscl/ai/buffered_ai_ctrl.h"
-#include "cscl/base/property.h"
+#include "cscl/dio/dio_ctrl.h"
 
 namespace {
 
@@ -65,8 +65,12 @@ constexpr ControlKind kControlKinds[] = {
     {.bit = CtrlWaveformAi, .module = DaqAi, .events = kWaveformAiEvents, .make = make<WaveformAiCtrlImpl>},
     {.bit = CtrlInstantAo, .module = DaqAo},
     {.bit = CtrlBufferedAo, .module = DaqAo, .events = kBufferedAoEvents},
-    {.bit = CtrlInstantDi, .module = DaqDio, .canOnlyRead = true, .events = kInstantDiEvents},
-    {.bit = CtrlInstantDo, .module = DaqDio},
+    {.bit = CtrlInstantDi,
+     .module = DaqDio,
+     .canOnlyRead = true,
+     .events = kInstantDiEvents,
+     .make = make<InstantDiCtrlImpl>},
+    {.bit = CtrlInstantDo, .module = DaqDio, .make = make<InstantDoCtrlImpl>},
     {.bit = CtrlBufferedDi, .module = DaqDio, .events = kBufferedDiEvents},
     {.bit = CtrlBufferedDo, .module = DaqDio, .events = kBufferedDoEvents},
     {.bit = CtrlEventCounter, .module = DaqCounter},
@@ -97,14 +101,11 @@ constexpr struct {
 
 uint32_t digitalKinds(DaqModule& module)
 {
-    constexpr uint8_t kInputOnly = 0;
-    constexpr uint8_t kOutputOnly = 1;
-
     uint32_t kinds = 0;
     DaqProperty ports(module, CFG_FeaturePortsType);
     for (uint8_t type : ports.elements<uint8_t>()) {
-        kinds |= type != kOutputOnly ? CtrlInstantDi : 0;
-        kinds |= type != kInputOnly ? CtrlInstantDo : 0;
+        kinds |= hasInputs(type) ? CtrlInstantDi : 0;
+        kinds |= hasOutputs(type) ? CtrlInstantDo : 0;
     }
     kinds |= isOffered(module, CFG_FeatureDiConvertClockSources) ? CtrlBufferedDi : 0;
     kinds |= isOffered(module, CFG_FeatureDoConvertClockSources) ? CtrlBufferedDo : 0;

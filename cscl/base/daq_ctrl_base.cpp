@@ -230,14 +230,9 @@ void DaqCtrlBaseImpl::stopListening(EventId event, int listeners)
 
 void DaqCtrlBaseImpl::stopListening()
 {
-    std::map<EventId, int> listeners;
-    {
-        std::lock_guard lock(m_listenersLock);
-        listeners.swap(m_listeners);
-    }
-    for (const auto& entry : listeners) {
-        KernEventMonitor::Unregister(m_device.module().getNumber(), entry.first, ProcessKernEvent, this);
-    }
+    KernEventMonitor::Unregister(m_device.module().getNumber(), ProcessKernEvent, this);
+    std::lock_guard lock(m_listenersLock);
+    m_listeners.clear();
 }
 
 int DaqCtrlBaseImpl::listenersOf(EventId event)
@@ -268,6 +263,15 @@ void DaqCtrlBaseImpl::ProcessKernEvent(EventId event, void* user)
 void DaqCtrlBaseImpl::fire(EventId event, void* args)
 {
     UserEventManager::Fire(m_sender, event, args);
+}
+
+void DaqCtrlBaseImpl::fireAndClear(EventId event, EventId kernelEvent, void* args)
+{
+    const DaqModule* const source = &module();
+    fire(event, args);
+    if (source == &module()) {
+        clearEvent(kernelEvent);
+    }
 }
 
 ErrorCode DaqCtrlBaseImpl::clearEvent(EventId event, uint32_t lParam, uint32_t rParam)

@@ -128,12 +128,14 @@ protected:
 
     // `ErrorEventNotSpted` when the module doesn't have the event. The device's own events count as well.
     ErrorCode listen(EventId event, int listeners);
-    // Returns after the last call of a hook for the event, except in a hook.
+    // Returns after the last call of a hook for the event, or for any event, except in a hook.
     void stopListening(EventId event, int listeners);
     void stopListening();
 
     ErrorCode clearEvent(EventId event, uint32_t lParam = 0, uint32_t rParam = 0);
     void fire(EventId event, void* args);
+    // Clears the kernel event afterwards, unless a handler has taken the module from the control.
+    void fireAndClear(EventId event, EventId kernelEvent, void* args);
 
     std::atomic<ControlState> m_state = Uninited;
 

@@ -70,6 +70,7 @@ class DeviceMonitor {
 public:
     bool add(HANDLE event, EventId id, KernCallback function, void* user);
     void remove(EventId id, KernCallback function, void* user);
+    void removeAll(KernCallback function, void* user);
 
 private:
     struct Listener {
@@ -88,6 +89,7 @@ private:
     void listen(Listener& listener);
     void dispatch();
     void stopWatching(HANDLE event, std::unique_lock<std::mutex>& lock);
+    bool waitForRunning(std::unique_lock<std::mutex>& lock);
 
     std::mutex m_mutex;
     std::map<HANDLE, Watch> m_watches;
@@ -133,11 +135,41 @@ void DeviceMonitor::remove(EventId id, KernCallback function, void* user)
         }
     }
     // Also when it was removed before, by itself perhaps: it may be running still.
-    const auto running = m_running;
-    if (running && matches(*running, id, function, user) &&
-        std::this_thread::get_id() != m_dispatcher.get_id()) {
-        m_progress.wait(lock, [&] { return m_running != running; });
+    if (m_running && matches(*m_running, id, function, user)) {
+        waitForRunning(lock);
     }
+}
+
+void DeviceMonitor::removeAll(KernCallback function, void* user)
+{
+    const auto isTheirs = [&](const auto& callback) {
+        return callback->function == function && callback->user == user;
+    };
+    const auto find = [&] {
+        return std::ranges::find_if(m_watches, [&](const auto& watch) {
+            return std::ranges::any_of(watch.second.callbacks, isTheirs);
+        });
+    };
+    std::unique_lock lock(m_mutex);
+    do {
+        for (auto watch = find(); watch != m_watches.end(); watch = find()) {
+            Callbacks<KernCallback>& callbacks = watch->second.callbacks;
+            removeCallback(callbacks, callbacks.front()->id, function, user);
+            if (callbacks.empty()) {
+                stopWatching(watch->first, lock);
+            }
+        }
+    } while (m_running && isTheirs(m_running) && waitForRunning(lock));
+}
+
+// False in the running callback itself, which can't wait for its own end.
+bool DeviceMonitor::waitForRunning(std::unique_lock<std::mutex>& lock)
+{
+    if (std::this_thread::get_id() == m_dispatcher.get_id()) {
+        return false;
+    }
+    m_progress.wait(lock, [this, running = m_running] { return m_running != running; });
+    return true;
 }
 
 // Returns when no thread waits for the event any more, so that its owner may close it.
@@ -254,6 +286,11 @@ bool KernEventMonitor::Register(int32_t deviceNumber, HANDLE event, EventId id, 
 void KernEventMonitor::Unregister(int32_t deviceNumber, EventId id, KernCallback callback, void* user)
 {
     monitorOf(deviceNumber).remove(id, callback, user);
+}
+
+void KernEventMonitor::Unregister(int32_t deviceNumber, KernCallback callback, void* user)
+{
+    monitorOf(deviceNumber).removeAll(callback, user);
 }
 
 void UserEventManager::Add(void* sender, EventId id, UserHandler handler, void* user)

@@ -23,6 +23,8 @@ public:
     // Once it has returned, the callback doesn't run any more, and the module may close an event object that
     // has no callback left. A null `user` stands for any. The caller holds no lock that a callback may want.
     static void Unregister(int32_t deviceNumber, EventId id, KernCallback callback, void* user);
+    // The same for all events, those too that the callback registers or has unregistered while it still runs.
+    static void Unregister(int32_t deviceNumber, KernCallback callback, void* user);
 };
 
 // The program's handlers, by sender and event.

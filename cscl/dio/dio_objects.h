@@ -4,18 +4,76 @@
 
 #include "cscl/base/sub_object.h"
 
-struct DioPortImpl : SubObject {};
+constexpr int32_t kChannelsPerPort = 8;
 
-struct DioFeaturesImpl : SubObject {};
+// The type of a port. Other values than these: the port has inputs and outputs.
+enum DioPortType : uint8_t {
+    InputPort = 0,
+    OutputPort = 1,
+    FirstProgrammablePort = 3, // each of these can be made an input or an output
+    LastProgrammablePort = 5,
+};
+
+constexpr bool hasInputs(uint8_t portType)
+{
+    return portType != OutputPort;
+}
+
+constexpr bool hasOutputs(uint8_t portType)
+{
+    return portType != InputPort;
+}
+
+// A digital control is for inputs or for outputs, and so are its parts.
+struct DioObject : SubObject {
+    bool isForOutput() const { return owner->kind().bit & (CtrlInstantDo | CtrlBufferedDo); }
+    // The channels that each port has: a byte, with a set bit for each.
+    PropertyId dataMask() const { return isForOutput() ? CFG_DoDataMaskOfPorts : CFG_DiDataMaskOfPorts; }
+    // Whether there are ports whose direction can be changed.
+    bool isProgrammable() const;
+};
+
+struct DioPortImpl : DioObject {
+    // A set bit is an output.
+    DioPortDir direction() const;
+    ErrorCode setDirection(DioPortDir direction) const;
+
+    // What only inputs have.
+    uint8_t inputSetting(PropertyId id) const { return isForOutput() ? 0 : byteElement(id); }
+    ErrorCode setInputSetting(PropertyId id, uint8_t value) const
+    {
+        return isForOutput() ? ErrorFuncNotSpted : setByteElement(id, value);
+    }
+};
+
+struct DioFeaturesImpl : DioObject {
+    // The ports that the control can use.
+    int32_t portCount() const;
+    // `hasInputs` or `hasOutputs`; the first port decides.
+    bool supports(bool (*direction)(uint8_t portType)) const;
+    int32_t channelCountMax() const;
+    // Flags of channels as masks of ports; null when there are none.
+    XArray* portMasks(PropertyId flagsOfChannels) const;
+};
 
 // A channel whose edges raise an interrupt.
-struct DiintChannelImpl : SubObject {};
+struct DiintChannelImpl : SubObject {
+    bool enabled = false; // when the control's `SnapStart` comes
 
-// A port of which any change raises an interrupt.
-struct DiCosintPortImpl : SubObject {};
+    ErrorCode setEnabled(bool value);
+};
 
-// A port of which one pattern raises an interrupt.
-struct DiPmintPortImpl : SubObject {};
+// A port of which some channels, those in its mask, raise an interrupt together.
+struct DiInterruptPort : SubObject {
+    uint8_t mask(PropertyId enabledChannels) const;
+    ErrorCode setMask(PropertyId enabledChannels, uint8_t mask) const;
+};
+
+// At any change.
+struct DiCosintPortImpl : DiInterruptPort {};
+
+// At one pattern.
+struct DiPmintPortImpl : DiInterruptPort {};
 
 struct ScanPortIds {
     PropertyId start;

@@ -2,16 +2,15 @@
 #include "cscl/base/event_monitor.h"
 
 #include <atomic>
-#include <condition_variable>
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <thread>
 #include <vector>
 
 #include <gmock/gmock.h>
 
 #include "sim/kernel.h"
+#include "tests/support/log.h"
 
 namespace {
 
@@ -29,30 +28,6 @@ struct Event {
     ~Event() { CloseHandle(handle); }
 };
 
-// What callbacks have reported, for a test that waits for it.
-class Log {
-public:
-    void add(int entry)
-    {
-        std::lock_guard lock(m_mutex);
-        m_entries.push_back(entry);
-        m_added.notify_all();
-    }
-
-    // Everything since the last call, as soon as it is `count` entries.
-    std::vector<int> take(size_t count)
-    {
-        std::unique_lock lock(m_mutex);
-        m_added.wait_for(lock, 10s, [&] { return m_entries.size() >= count; });
-        return std::exchange(m_entries, {});
-    }
-
-private:
-    std::mutex m_mutex;
-    std::condition_variable m_added;
-    std::vector<int> m_entries;
-};
-
 struct Listener {
     std::function<void(EventId)> react;
 
@@ -68,7 +43,7 @@ struct Listener {
 class KernelEvents : public testing::Test {
 protected:
     sim::Kernel kernel;
-    Log log;
+    Log<int> log;
 };
 
 TEST_F(KernelEvents, RunCallbacksInOrderWithTheFirstIdentifier)
@@ -199,12 +174,12 @@ TEST_F(KernelEvents, NeverReachARemovedCallback)
 
 void handle(void* sender, void* eventArgs, void* user)
 {
-    static_cast<Log*>(sender)->add(*static_cast<int*>(eventArgs) + *static_cast<int*>(user));
+    static_cast<Log<int>*>(sender)->add(*static_cast<int*>(eventArgs) + *static_cast<int*>(user));
 }
 
 TEST(UserEvents, RunHandlersInOrderUntilRemoved)
 {
-    Log log;
+    Log<int> log;
     int argument = 10;
     int users[] = {0, 1, 2};
     const auto fire = [&] {

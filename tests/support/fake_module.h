@@ -110,6 +110,13 @@ public:
         SetEvent(handle);
     }
 
+    // Every event that was cleared, and the count of data that this acknowledged.
+    std::vector<std::pair<EventId, uint32_t>> clears() const
+    {
+        std::lock_guard lock(m_mutex);
+        return m_clears;
+    }
+
     int32_t getNumber() override { return number; }
     AccessMode getMode() override { return mode; }
 
@@ -141,10 +148,14 @@ public:
         return Success;
     }
 
-    ErrorCode EventClearFlag(EventId id, EventStatus&) override
+    ErrorCode EventClearFlag(EventId id, EventStatus& status) override
     {
         std::lock_guard lock(m_mutex);
-        return m_events.count(id) ? Success : ErrorEventNotSpted;
+        if (!m_events.count(id)) {
+            return ErrorEventNotSpted;
+        }
+        m_clears.push_back({id, status.General.lParam});
+        return Success;
     }
 
 private:
@@ -193,6 +204,7 @@ private:
     Refusals m_writeRefusals;
     std::vector<PropertyWrite> m_writes;
     std::map<EventId, Event> m_events;
+    std::vector<std::pair<EventId, uint32_t>> m_clears;
 };
 
 // A device that hands out the modules which the test puts into `modules`, under their type and index. The

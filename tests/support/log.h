@@ -1,0 +1,36 @@
+// What other threads report to a test that waits for it.
+#ifndef TEST_LOG_H
+#define TEST_LOG_H
+
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+template <class Entry>
+class Log {
+public:
+    void add(const Entry& entry)
+    {
+        std::lock_guard lock(m_mutex);
+        m_entries.push_back(entry);
+        m_added.notify_all();
+    }
+
+    // Everything since the last call, as soon as it is `count` entries.
+    std::vector<Entry> take(size_t count)
+    {
+        constexpr auto kTooLong = std::chrono::seconds(10);
+        std::unique_lock lock(m_mutex);
+        m_added.wait_for(lock, kTooLong, [&] { return m_entries.size() >= count; });
+        return std::exchange(m_entries, {});
+    }
+
+private:
+    std::mutex m_mutex;
+    std::condition_variable m_added;
+    std::vector<Entry> m_entries;
+};
+
+#endif
