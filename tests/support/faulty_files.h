@@ -26,6 +26,16 @@ public:
 private:
     static bool fails() { return --s_left == 0; }
 
+    // SQLite serves a database and its journal differently.
+    struct Methods {
+        const sqlite3_io_methods* real;
+        sqlite3_io_methods faulty;
+    };
+    static const sqlite3_io_methods& real(sqlite3_file* file)
+    {
+        return *s_methods[file->pMethods == &s_methods[1].faulty].real;
+    }
+
     static int open(sqlite3_vfs* files, const char* name, sqlite3_file* file, int flags, int* outFlags)
     {
         if (fails()) {
@@ -34,26 +44,25 @@ private:
         }
         const int result = s_open(files, name, file, flags, outFlags);
         if (result == SQLITE_OK) {
-            s_real = file->pMethods;
-            s_faulty = *s_real;
-            s_faulty.xRead = [](sqlite3_file* file, void* data, int size, sqlite3_int64 offset) {
-                return fails() ? SQLITE_IOERR_READ : s_real->xRead(file, data, size, offset);
+            Methods& methods = s_methods[(flags & SQLITE_OPEN_MAIN_DB) == 0];
+            methods = {file->pMethods, *file->pMethods};
+            methods.faulty.xRead = [](sqlite3_file* file, void* data, int size, sqlite3_int64 offset) {
+                return fails() ? SQLITE_IOERR_READ : real(file).xRead(file, data, size, offset);
             };
-            s_faulty.xWrite = [](sqlite3_file* file, const void* data, int size, sqlite3_int64 offset) {
-                return fails() ? SQLITE_FULL : s_real->xWrite(file, data, size, offset);
+            methods.faulty.xWrite = [](sqlite3_file* file, const void* data, int size, sqlite3_int64 offset) {
+                return fails() ? SQLITE_FULL : real(file).xWrite(file, data, size, offset);
             };
-            s_faulty.xSync = [](sqlite3_file* file, int flags) {
-                return fails() ? SQLITE_IOERR_FSYNC : s_real->xSync(file, flags);
+            methods.faulty.xSync = [](sqlite3_file* file, int flags) {
+                return fails() ? SQLITE_IOERR_FSYNC : real(file).xSync(file, flags);
             };
-            file->pMethods = &s_faulty;
+            file->pMethods = &methods.faulty;
         }
         return result;
     }
 
     static inline sqlite3_vfs* s_files;
     static inline int (*s_open)(sqlite3_vfs*, const char*, sqlite3_file*, int, int*);
-    static inline const sqlite3_io_methods* s_real;
-    static inline sqlite3_io_methods s_faulty;
+    static inline Methods s_methods[2];
     static inline int s_left = 0;
 };
 
