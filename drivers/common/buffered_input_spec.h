@@ -38,11 +38,11 @@ struct InputSettingsLayout {
     uint32_t enabledChannels = 12; // a bit for each channel
     uint32_t clockSource = 16;
     uint32_t rate = 20; // of each channel
-    uint32_t sectionLength;
+    uint32_t sectionLength = 32;
     uint32_t askedSectionLength = kAbsent; // what the program wrote, where the card rounds it up
-    uint32_t sectionCount;
-    uint32_t cycles;
-    uint32_t sampleCount; // that the ring holds
+    uint32_t sectionCount = 36;
+    uint32_t cycles = 40;
+    uint32_t sampleCount = 44; // that the ring holds
     uint32_t triggers[2] = {kAbsent, kAbsent};
     TriggerLayout trigger = {}; // within each of them
 };
@@ -64,16 +64,18 @@ struct PointerRingLayout {
     uint32_t taken = 0;
     uint32_t wrapped = 0;   // not 0 when the kernel driver has passed the ring's end and the client has not
     uint32_t startTime = 0; // of the ring's first sample, in microseconds
+    uint32_t unit = 0;      // samples can be read in multiples of this ...
+    uint32_t anyCount = 0;  // ... unless this is not 0
 };
 
 // Cards that keep a ring of records, each a closed or still growing part of the acquisition.
 struct RecordLayout {
-    uint32_t size;
-    uint32_t flags;
-    uint32_t closed;  // the flags of a record that the kernel driver has closed
-    uint32_t offset;  // of the next unread sample in the ring of samples
-    uint32_t written; // samples, 64 bits
-    uint32_t read;
+    uint32_t size = 24;
+    uint32_t flags = 0;
+    uint32_t closed = 6;  // the flags of a record that the kernel driver has closed
+    uint32_t offset = 4;  // of the next unread sample in the ring of samples
+    uint32_t written = 8; // samples, 64 bits
+    uint32_t read = 16;
     bool shortCounts = false; // 32 bits each
 };
 

@@ -38,6 +38,14 @@ PartSpec::Made makePart(DeviceModule& device)
 template <class Part, const auto&... specs>
 constexpr PartSpec part = {makePart<Part, specs...>};
 
+// A module that only these products have, as in `only<0x854>(part<AiModule, kAnalogInput>)`.
+template <uint32_t... products>
+constexpr PartSpec only(PartSpec part)
+{
+    part.present = [](const DaqKernStub& kernel) { return ((kernel.productId() == products) || ...); };
+    return part;
+}
+
 struct BlockRange {
     uint32_t offset;
     uint32_t size;

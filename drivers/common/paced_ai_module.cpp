@@ -2,8 +2,8 @@
 
 namespace {
 
-constexpr uint32_t kChannelRow = 0x134; // register: first channel in bits 0 to 3, last one in bits 16 to 19
 constexpr uint32_t kChannelMask = 0xF;
+constexpr uint32_t kSettlingTime = 1000; // microseconds until each channel has a new sample
 
 // Settings of clocked acquisition that only these cards have.
 constexpr uint32_t kScanCount = 12;
@@ -42,7 +42,7 @@ ErrorCode PacedAiModule::prepareRead(const ChannelList& scan)
         first = 0;
         last = channels() - 1;
     }
-    const uint32_t row = m_registers.read<uint32_t>(kChannelRow);
+    const uint32_t row = m_registers.read<uint32_t>(ChannelRow);
     const uint32_t rowFirst = row & kChannelMask;
     const uint32_t rowLast = row >> 16 & kChannelMask;
     if (isPacerRunning() && !m_paceChanged && rowFirst <= first && last <= rowLast) {
@@ -51,7 +51,15 @@ ErrorCode PacedAiModule::prepareRead(const ChannelList& scan)
     startPacer(std::min(rowFirst, first) | std::max(rowLast, last) << 16,
                dividerOf(m_kernel.read<double>(m_spec.autoConvert.rate)));
     m_paceChanged = false;
+    m_kernel.pause(kSettlingTime);
     return Success;
+}
+
+void PacedAiModule::writeRegisters(std::initializer_list<std::pair<PacerRegister, uint32_t>> values)
+{
+    for (const auto& [offset, value] : values) {
+        m_registers.write(offset, value);
+    }
 }
 
 ErrorCode PacedAiModule::paceProperty(const PropertyAccess& access)

@@ -20,10 +20,10 @@ public:
         const uint32_t written = m_kernel.read<uint32_t>(m_ring.written);
         const uint32_t taken = m_kernel.read<uint32_t>(m_ring.taken);
         if (taken < written) {
-            return {written - taken, taken};
+            return {wholeUnits(written - taken), taken};
         }
         const bool wrapped = m_kernel.read<uint32_t>(m_ring.wrapped) != 0;
-        return {wrapped ? written + length() - taken : 0, taken};
+        return {wrapped ? wholeUnits(written + length() - taken) : 0, taken};
     }
 
     void take(uint32_t count) override
@@ -33,14 +33,18 @@ public:
         uint32_t taken = now.offset + std::min(count, now.count);
         if (ringLength != 0 && taken >= ringLength) {
             taken %= ringLength;
-            m_kernel.store<uint32_t>(m_ring.wrapped, 0);
-            const uint64_t round = uint64_t(ringLength / sampleRate() * kMicroseconds);
-            m_kernel.store(m_ring.startTime, m_kernel.read<uint64_t>(m_ring.startTime) + round);
+            followKernel();
         }
         m_kernel.store(m_ring.taken, taken);
     }
 
-    void skipLost() override { m_kernel.clearFlag(m_ring.wrapped); }
+    // What the kernel driver writes over belongs to the round before.
+    void skipLost() override
+    {
+        if (m_kernel.read<uint32_t>(m_ring.wrapped) != 0) {
+            followKernel();
+        }
+    }
 
     double startTime() const override
     {
@@ -49,6 +53,23 @@ public:
     }
 
 private:
+    // Into the next round
+    void followKernel()
+    {
+        m_kernel.clearFlag(m_ring.wrapped);
+        const uint64_t round = uint64_t(length() / sampleRate() * kMicroseconds);
+        m_kernel.store(m_ring.startTime, m_kernel.read<uint64_t>(m_ring.startTime) + round);
+    }
+
+    uint32_t wholeUnits(uint32_t count) const
+    {
+        if (m_ring.unit == 0 || m_kernel.read<uint32_t>(m_ring.anyCount) != 0) {
+            return count;
+        }
+        const uint32_t unit = m_kernel.read<uint32_t>(m_ring.unit);
+        return unit == 0 ? 0 : count / unit * unit;
+    }
+
     const PointerRingLayout& m_ring = m_spec.pointers;
 };
 

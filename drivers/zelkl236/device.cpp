@@ -1,5 +1,6 @@
 // KL-236: multifunction PCI card.
 #include "drivers/common/device_spec.h"
+#include "drivers/zelkl236/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -9,5 +10,6 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
         .registerPages = 1,
         .privateRegion = kPrivateRegion,
+        .modules = {part<AiModule, kInputs, kClockedInputs>},
     },
 };

@@ -1,5 +1,6 @@
 // KL-247: multifunction PCI cards.
 #include "drivers/common/device_spec.h"
+#include "drivers/zelkl247/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -14,5 +15,10 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
         .registerPages = 1,
         .privateRegion = kPrivateRegion,
+        .modules =
+            {
+                only<0x859, 0x85C>(part<AiModule, kInputs, kClockedInputs>),
+                only<0x85D>(part<AiModule, kInputs, kFastClockedInputs>),
+            },
     },
 };

@@ -1,5 +1,6 @@
 // KL-980U-BE: analog-input PCI card.
 #include "drivers/common/device_spec.h"
+#include "drivers/zelkl980/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -10,5 +11,6 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .registerPages = 1,
         .timeBase = {.hostTime = 0x54},
         .privateRegion = kPrivateRegion,
+        .modules = {part<AiModule, kInputs, kClockedInputs>},
     },
 };

@@ -1,5 +1,6 @@
 // KX-655 and QD-655: multifunction cards of the first generation.
 #include "drivers/common/device_spec.h"
+#include "drivers/zelkx655/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -13,5 +14,6 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .blockSize = 1056,
         .head = {.boardId = 0x10, .boardVersion = 0x1C, .interrupt = 0x28, .baseAddresses = {0x2C, 32}},
         .registerPages = 2,
+        .modules = {part<Kx655Inputs, kInputs, kClockedInputs>},
     },
 };

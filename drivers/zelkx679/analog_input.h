@@ -4,25 +4,11 @@
 
 #include "drivers/common/paced_ai_module.h"
 
-constexpr VRG_INFO kInputRanges[] = {
-    {V_Neg5To5, 0x00, -5, 5},
-    {V_Neg2pt5To2pt5, 0x01, -2.5, 2.5},
-    {V_Neg1pt25To1pt25, 0x02, -1.25, 1.25},
-    {mV_Neg625To625, 0x03, -0.625, 0.625},
-    {V_Neg10To10, 0x04, -10, 10},
-    {V_0To10, 0x10, 0, 10},
-    {V_0To5, 0x11, 0, 5},
-    {V_0To2pt5, 0x12, 0, 2.5},
-    {V_0To1pt25, 0x13, 0, 1.25},
-    {mA_0To20, 0x80, -10, 10},
-    {mA_4To20, 0x81, -10, 10},
-};
-
 constexpr AiSpec kInputs = {
     .channels = 16,
     .paired = true,
     .pairTest = PairTest::PairByPair,
-    .ranges = kInputRanges,
+    .ranges = kPacedInputRanges,
     .map = MapShape::LineOrCurrent,
     .codeMask = 0xFFFF0000,
     .sampleRegisters = {.page = 1, .first = 0, .step = 4},
@@ -34,10 +20,6 @@ constexpr AiSpec kInputs = {
     .autoConvert = {.rate = 0x9C, .divider = 0xA8, .start = 0xAC, .count = 0xB0},
 };
 
-constexpr uint32_t kClockSources[] = {1, 17};
-constexpr uint32_t kTriggerSources[] = {0, 16, 18};
-constexpr uint32_t kTrigger1Sources[] = {0, 690, 19};
-
 constexpr BufferedInputSpec clockedInputs(double highestRate)
 {
     return {
@@ -46,12 +28,12 @@ constexpr BufferedInputSpec clockedInputs(double highestRate)
         .pointers = {.written = 0x164, .taken = 0x168, .wrapped = 0x16C, .startTime = 0x17C},
         .kernelRing = true,
         .sizing = {.repeats = RingRepeats::Once},
-        .clockSources = kClockSources,
+        .clockSources = kPacedClockSources,
         .clock = {.lowest = 0.0233, .highest = highestRate, .timeBase = 100e6},
         .scanWraps = true,
         .triggers =
             {
-                .sources = {kTriggerSources, kTrigger1Sources},
+                .sources = {kPacedTriggerSources, kPacedTrigger1Sources},
                 .levelLimit = 10,
                 .hysteresisLimit = 0.00197,
                 .hysteresisInForce = true,
