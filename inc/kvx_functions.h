@@ -21,12 +21,7 @@ KVX_API ErrorCode KvxDeviceClose(void* device);
 KVX_API ErrorCode KvxDeviceGetModuleHandle(void* device, ModuleType type, uint32_t index, void** module);
 KVX_API ErrorCode KvxDeviceRefreshProperties(void* device);
 KVX_API ErrorCode KvxDeviceReset(void* device, uint32_t state);
-KVX_API ErrorCode KvxDeviceShowConfigDialogBox(void* device);
-
-// The device at place `index` of the device table, present or not. `description` has room for
-// `MAX_DEVICE_DESC_LEN` characters, or is null. Past the last one the number is -1.
-KVX_API ErrorCode KvxDeviceGetLinkageInfo(int32_t unused, int32_t index, int32_t* deviceNumber,
-                                          wchar_t* description, int32_t* reserved);
+KVX_API ErrorCode KvxDeviceShowConfigDialogBox(void* device, ...); // there is none
 
 KVX_API ErrorCode KvxDevicePrivateRegionRead(void* device, uint32_t signature, uint32_t length,
                                              uint8_t* data);
@@ -40,13 +35,7 @@ KVX_API ErrorCode KvxDeviceWritePorts(void* device, uint32_t address, uint32_t l
 // ---------------------------------------------------------------------------------------------
 // Properties and events of devices and modules
 
-// `dataLength` receives the size of the whole value in bytes, also without a buffer; 0 if the property is not
-// supported. `dataLength` and `attribute` may be null.
-KVX_API ErrorCode KvxPropertyRead(void* handle, PropertyId id, uint32_t bufferSize, void* buffer,
-                                  uint32_t* dataLength, uint32_t* attribute);
-// `notify`: 0x100 applies the value to the hardware at once, any other bit tells the listeners.
-KVX_API ErrorCode KvxPropertyWrite(void* handle, PropertyId id, uint32_t dataLength, void* buffer,
-                                   uint32_t notify);
+// `KvxPropertyRead`, `KvxPropertyWrite` and `KvxEventClearFlag` stand in zelkctrl.h.
 
 // The values that the configuration database holds for the product.
 KVX_API ErrorCode KvxPropertyReadFromRegistry(void* handle, PropertyId id, uint32_t bufferSize, void* buffer,
@@ -55,20 +44,6 @@ KVX_API ErrorCode KvxPropertyWriteToRegistry(void* handle, PropertyId id, uint32
 
 KVX_API ErrorCode KvxEventGetHandle(void* handle, EventId id, void** event);
 KVX_API ErrorCode KvxEventGetLastStatus(void* handle, EventId id, uint32_t* lParam, uint32_t* rParam);
-KVX_API ErrorCode KvxEventClearFlag(void* handle, EventId id, uint32_t lParam, uint32_t rParam);
-
-// ---------------------------------------------------------------------------------------------
-// Texts and units
-
-KVX_API ErrorCode KvxStringToEnum(const wchar_t* category, const wchar_t* text, int32_t* value);
-KVX_API ErrorCode KvxEnumToString(const wchar_t* category, int32_t value, uint32_t length, wchar_t* text);
-// Sizes of texts are in bytes. Each of the outputs may be null.
-KVX_API ErrorCode KvxGetSignalConnectionInformation(SignalDrop signal, uint32_t size, wchar_t* text,
-                                                    int32_t* connectionClass);
-KVX_API ErrorCode KvxGetValueRangeInformation(ValueRange valueRange, uint32_t size, wchar_t* text,
-                                              MathInterval* range, int32_t* unit);
-// Scales: 1 Fahrenheit, 2 Rankine, 3 Kelvin; any other is Celsius.
-KVX_API double KvxTranslateTemperatureScale(int32_t scale, double celsius);
 
 // ---------------------------------------------------------------------------------------------
 // Analog input modules
@@ -77,11 +52,12 @@ KVX_API double KvxTranslateTemperatureScale(int32_t scale, double celsius);
 KVX_API ErrorCode KvxAiReadSamples(void* module, uint32_t startChannel, uint32_t channelCount, void* raw,
                                    double* scaled);
 KVX_API ErrorCode KvxBufferedAiPrepare(void* module, uint32_t count, void** buffer);
-KVX_API ErrorCode KvxBufferedAiRunOnce(void* module, uint32_t synchronous);
+// Only inputs behind a plug-in of the older interface can fill their buffer once by one call.
+KVX_API ErrorCode KvxBufferedAiRunOnce(void* module, uint32_t asynchronous);
 KVX_API ErrorCode KvxBufferedAiRun(void* module);
 KVX_API ErrorCode KvxBufferedAiStop(void* module);
 KVX_API ErrorCode KvxBufferedAiRelease(void* module);
-// Plug-ins of the current interface deliver the next data of the buffer, whatever `raw` holds.
+// All others deliver the next data of their buffer, whatever `raw` holds.
 KVX_API ErrorCode KvxBufferedAiScaleData(void* module, void* raw, double* scaled, uint32_t count,
                                          uint32_t* channel);
 KVX_API ErrorCode KvxAiGetScaleTable(void* module, uint32_t channel, uint32_t* size, MapFuncPiece* pieces);
@@ -97,7 +73,8 @@ KVX_API ErrorCode KvxAiSetCjcScaleTable(void* module, uint32_t size, MapFuncPiec
 KVX_API ErrorCode KvxAoWriteSamples(void* module, uint32_t startChannel, uint32_t channelCount, void* raw,
                                     double* scaled);
 KVX_API ErrorCode KvxBufferedAoPrepare(void* module, uint32_t count, void** buffer);
-KVX_API ErrorCode KvxBufferedAoRunOnce(void* module, uint32_t synchronous);
+// An asynchronous run returns at once, another one when the buffer was played out.
+KVX_API ErrorCode KvxBufferedAoRunOnce(void* module, uint32_t asynchronous);
 KVX_API ErrorCode KvxBufferedAoRun(void* module);
 KVX_API ErrorCode KvxBufferedAoStop(void* module, uint32_t action);
 KVX_API ErrorCode KvxBufferedAoRelease(void* module);
@@ -129,12 +106,12 @@ KVX_API ErrorCode KvxDoReflectWdtFeed(void* module);
 KVX_API ErrorCode KvxDoReflectWdtLockStop(void* module);
 
 KVX_API ErrorCode KvxBufferedDiPrepare(void* module, uint32_t count, void** buffer);
-KVX_API ErrorCode KvxBufferedDiRunOnce(void* module, uint32_t synchronous);
+KVX_API ErrorCode KvxBufferedDiRunOnce(void* module, uint32_t asynchronous);
 KVX_API ErrorCode KvxBufferedDiRun(void* module);
 KVX_API ErrorCode KvxBufferedDiStop(void* module);
 KVX_API ErrorCode KvxBufferedDiRelease(void* module);
 KVX_API ErrorCode KvxBufferedDoPrepare(void* module, uint32_t count, void** buffer);
-KVX_API ErrorCode KvxBufferedDoRunOnce(void* module, uint32_t synchronous);
+KVX_API ErrorCode KvxBufferedDoRunOnce(void* module, uint32_t asynchronous);
 KVX_API ErrorCode KvxBufferedDoRun(void* module);
 KVX_API ErrorCode KvxBufferedDoStop(void* module, uint32_t action);
 KVX_API ErrorCode KvxBufferedDoRelease(void* module);

@@ -7,6 +7,7 @@
 
 #include "xdev/device_table.h"
 #include "xdev/xdev_factory.h"
+#include "xdev/xdev_handles.h"
 
 namespace {
 
@@ -41,6 +42,7 @@ ErrorCode XDevManager::OpenDevice(int32_t deviceNumber, AccessMode mode, DaqDevM
             return result;
         }
         open.closed.erase(opened.device.get());
+        XDevHandles::Add(*opened.device, *opened.device);
         entry = open.devices.emplace(key, std::move(opened)).first;
     }
     entry->second.users++;
@@ -75,6 +77,7 @@ ErrorCode XDevManager::CloseDevice(void* device)
         return open.closed.contains(device) ? Success : ErrorHandleNotValid;
     }
     if (--entry->second.users == 0) {
+        XDevHandles::Remove(*entry->second.device);
         open.devices.erase(entry);
         open.closed.insert(device);
     }

@@ -8,6 +8,7 @@
 #include "cscl/base/event_monitor.h"
 #include "cscl/base/property.h"
 #include "xdev/xdev_enumerator.h"
+#include "xdev/xdev_handles.h"
 
 namespace {
 
@@ -86,6 +87,7 @@ ErrorCode DaqCtrlBaseImpl::bindModule(int32_t moduleIndex)
     m_device.module().GetModule(m_kind.module, uint32_t(moduleIndex), module);
     ErrorCode result = ErrorFuncNotSpted;
     if (module && (suitableKinds(*module) & m_kind.bit)) {
+        XDevHandles::Add(m_device.module(), *module);
         m_module = module;
         m_state = Idle;
         result = onSelected();

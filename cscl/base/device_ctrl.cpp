@@ -8,6 +8,7 @@
 #include "cscl/base/dummy_modules.h"
 #include "cscl/base/event_monitor.h"
 #include "cscl/base/property.h"
+#include "xdev/base_addresses.h"
 #include "xdev/xdev_manager.h"
 
 namespace {
@@ -193,10 +194,7 @@ ErrorCode DeviceCtrlImpl::setDescription(int32_t length, const wchar_t* text)
     wchar_t description[MAX_DEVICE_DESC_LEN + 1] = {};
     wcsncpy(description, text, size_t(length));
     UpdateDeviceFieldDB(module().getNumber(), DFN_DESC, description);
-    if (module().getMode() == ModeRead) {
-        return ErrorPrivilegeNotHeld;
-    }
-    return PropWriteHelper(module(), CFG_Description, byteSize(length), description, SysDB);
+    return writeProperty(module(), CFG_Description, byteSize(length), description, SysDB);
 }
 
 ErrorCode DeviceCtrlImpl::setStoredValue(PropertyId id, const char* field, int32_t value)
@@ -241,16 +239,8 @@ XArray* DeviceCtrlImpl::getList(PropertyId id)
 
 XArray* DeviceCtrlImpl::getBaseAddresses()
 {
-    DaqProperty property(module(), CFG_DeviceBaseAddresses);
-    const std::span<std::byte> bytes = property.elements<std::byte>();
-    if (bytes.empty()) {
-        return nullptr;
-    }
-    if (bytes.size() == sizeof(uint32_t)) {
-        return ArrayImpl<int64_t>::makeForCaller({property.elements<uint32_t>()[0]});
-    }
-    const std::span<int64_t> addresses = property.elements<int64_t>();
-    return ArrayImpl<int64_t>::makeForCaller({addresses.begin(), addresses.end()});
+    std::optional<BaseAddresses> addresses = readBaseAddresses(module());
+    return addresses ? ArrayImpl<int64_t>::makeForCaller(std::move(addresses->bases)) : nullptr;
 }
 
 ErrorCode DeviceCtrlImpl::getHwSpecific(const wchar_t* name, uint32_t& size, void* buffer)

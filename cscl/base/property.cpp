@@ -29,9 +29,10 @@ ErrorCode DaqProperty::write()
     return writeProperty(m_module, m_id, m_size, elements<std::byte>().data());
 }
 
-ErrorCode writeProperty(DaqModule& module, PropertyId id, uint32_t size, const void* value)
+ErrorCode writeProperty(DaqModule& module, PropertyId id, uint32_t size, const void* value, uint32_t flags)
 {
-    return module.getMode() == ModeRead ? ErrorPrivilegeNotHeld : PropWriteHelper(module, id, size, value, 0);
+    return module.getMode() == ModeRead ? ErrorPrivilegeNotHeld
+                                        : PropWriteHelper(module, id, size, value, flags);
 }
 
 bool isOffered(DaqModule& module, PropertyId id)

@@ -42,7 +42,9 @@ private:
     std::unique_ptr<std::byte[]> m_heap;
 };
 
-ErrorCode writeProperty(DaqModule& module, PropertyId id, uint32_t size, const void* value);
+// `flags` of `PropFlag` without `OpGet`.
+ErrorCode writeProperty(DaqModule& module, PropertyId id, uint32_t size, const void* value,
+                        uint32_t flags = 0);
 
 template <class Value>
 ErrorCode writeValue(DaqModule& module, PropertyId id, Value value)

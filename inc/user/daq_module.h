@@ -124,7 +124,8 @@ public:
     // Hands back a buffer of `count` samples to write into, or 1 in its place: then data go through
     // `BfdAoSetData`.
     virtual ErrorCode BfdAoPrepare(uint32_t /*count*/, void*& /*buffer*/) { return ErrorFuncNotSpted; }
-    virtual ErrorCode BfdAoRunOnce(bool /*synchronous*/) { return ErrorFuncNotSpted; }
+    // An asynchronous run returns at once, another one when the buffer was played out.
+    virtual ErrorCode BfdAoRunOnce(bool /*asynchronous*/) { return ErrorFuncNotSpted; }
     virtual ErrorCode BfdAoRun() { return ErrorFuncNotSpted; }
     virtual ErrorCode BfdAoStop(uint32_t /*action*/) { return ErrorFuncNotSpted; }
     virtual ErrorCode BfdAoRelease() { return ErrorFuncNotSpted; }
@@ -224,7 +225,7 @@ public:
         return ErrorFuncNotSpted;
     }
     virtual ErrorCode BfdDoPrepare(uint32_t& /*count*/, void*& /*buffer*/) { return ErrorFuncNotSpted; }
-    virtual ErrorCode BfdDoRunOnce(bool /*synchronous*/) { return ErrorFuncNotSpted; }
+    virtual ErrorCode BfdDoRunOnce(bool /*asynchronous*/) { return ErrorFuncNotSpted; }
     virtual ErrorCode BfdDoRun() { return ErrorFuncNotSpted; }
     virtual ErrorCode BfdDoStop(uint32_t /*action*/) { return ErrorFuncNotSpted; }
     virtual ErrorCode BfdDoRelease() { return ErrorFuncNotSpted; }

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "xdev/base_addresses.h"
 #include "xdev/prop_access.h"
 
 namespace {
@@ -474,14 +475,12 @@ std::shared_ptr<DaqModule> OV3Device::makeModule(ModuleType type, uint32_t index
 
 std::optional<uint32_t> OV3Device::toAddress(uint32_t space, uint32_t offset)
 {
-    uint64_t bases[6] = {};
-    uint32_t size = sizeof bases;
-    PropReadHelper(*this, CFG_DeviceBaseAddresses, size, bases, OpGet);
-    const bool isSingle = size >= 1 && size <= sizeof(uint32_t); // one window, whatever the space
-    if (!isSingle && space >= std::min<size_t>(size / sizeof *bases, std::size(bases))) {
+    const std::optional<BaseAddresses> addresses = readBaseAddresses(*this);
+    const uint32_t entry = addresses && addresses->isSingle ? 0 : space;
+    if (!addresses || entry >= addresses->bases.size()) {
         return std::nullopt;
     }
-    return uint32_t(bases[isSingle ? 0 : space]) + offset;
+    return uint32_t(addresses->bases[entry]) + offset;
 }
 
 OV3Ai* olderAi(DaqAiModule& module)
