@@ -11,6 +11,8 @@ std::vector<DEVICE_RECORD_EX> findDevices(QueryType type, const char* key)
         result = QueryDeviceInfoADBEx(type, key, &count, devices.data());
     }
     devices.resize(ZelFailed(result) ? 0 : count);
+    // Older versions left rows without a number, which would stand for all devices in an update.
+    std::erase_if(devices, [](const DEVICE_RECORD& device) { return device.DeviceNumber < 0; });
     return devices;
 }
 

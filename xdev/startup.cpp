@@ -85,7 +85,7 @@ std::wstring descriptionFor(const DEVICE_HWINFO_EX& hardware, DaqDevModule* devi
     const std::wstring stored = descriptionOf(int32_t(hardware.DeviceNumber));
     if (stored.empty()) {
         const std::wstring model = toWide(fieldText(hardware.DeviceName));
-        return given.empty() ? model + L",BID#" + std::to_wstring(hardware.BoardId) : given;
+        return given.empty() ? model + L",BID#" + std::to_wstring(int32_t(hardware.BoardId)) : given;
     }
     wchar_t updated[MAX_DEVICE_DESC_LEN] = {};
     if (given.empty()) {

@@ -171,6 +171,7 @@ TEST_F(StartUp, AdministersSimulatedAndAudioDevices)
         }
         return flags;
     };
+    changeDatabase("INSERT INTO device_map(DeviceNumber, Active) VALUES(-1, 1)"); // by an older version
     KvxDeviceResetActiveFlag(nullptr);
     EXPECT_EQ(activity(), "0001");
     KvxSetSimulatorActiveFlag(true);

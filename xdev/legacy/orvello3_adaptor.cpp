@@ -99,11 +99,12 @@ class OV3Ai : public AnalogAdaptor<DaqAiModule> {
 public:
     OV3Ai(void* older, uint32_t index)
         : AnalogAdaptor(older, index)
-        , m_sampleSize(read(CFG_FeatureDataSize, kDefaultSampleSize))
-        , m_channelCount(read(CFG_ScanChannelCount, 1))
     {
-        const uint32_t length = read(CFG_SectionDataCount, 0) / m_channelCount;
-        m_sectionLength = length ? length : kDefaultSectionLength;
+        // A divisor that the plug-in leaves at 0 keeps its preset.
+        const auto load = [](uint32_t value, uint32_t& setting) { setting = value ? value : setting; };
+        load(readValue<uint32_t>(*this, CFG_FeatureDataSize), m_sampleSize);
+        load(readValue<uint32_t>(*this, CFG_ScanChannelCount), m_channelCount);
+        load(readValue<uint32_t>(*this, CFG_SectionDataCount) / m_channelCount, m_sectionLength);
     }
 
     ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override;
@@ -134,15 +135,6 @@ public:
     }
 
 private:
-    static constexpr uint32_t kDefaultSampleSize = 4;
-    static constexpr uint32_t kDefaultSectionLength = 1024;
-
-    // A property that a division needs: 0 counts as the preset.
-    uint32_t read(PropertyId id, uint32_t preset)
-    {
-        const auto value = readValue<uint32_t>(*this, id);
-        return value ? value : preset;
-    }
     // In samples.
     uint32_t sectionSize() const { return saturated(uint64_t(m_sectionLength) * m_channelCount); }
     ErrorCode writeLayout(PropertyId id, uint32_t value, uint32_t flags);
@@ -153,9 +145,9 @@ private:
     }
     uint32_t chooseSectionCount();
 
-    const uint32_t m_sampleSize;
-    uint32_t m_channelCount;
-    uint32_t m_sectionLength;        // scans
+    uint32_t m_sampleSize = 4; // bytes
+    uint32_t m_channelCount = 1;
+    uint32_t m_sectionLength = 1024; // scans
     uint32_t m_sectionCount = 0;     // of a record; 0: without an end
     bool m_isSectionSizeSet = false; // by the program: then channels don't change it
     const uint8_t* m_buffer = nullptr;
