@@ -98,8 +98,9 @@ ErrorCode BufferedInput::allocateBest(uint32_t& count)
             factor = std::floor(kLeastSamples / section);
         }
         if (factor * section > sizing.maxSamples) {
-            factor = std::max(1.0, std::floor(sizing.maxSamples / section));
+            factor = std::floor(sizing.maxSamples / section);
         }
+        factor = std::max<double>(sizing.minSections, factor);
     }
     for (; factor >= 1; factor = fewer(factor)) {
         const double samples = factor * section * (sections != 0 ? sections : repeats(factor * section));

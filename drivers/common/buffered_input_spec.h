@@ -191,6 +191,7 @@ enum class RingRepeats {
 
 struct RingSizing {
     uint32_t maxSamples = 0x780000; // of an endless acquisition, before the repeats
+    uint32_t minSections = 1;       // also when these are more samples
     RingRepeats repeats = RingRepeats::SecondOfData;
     uint32_t longestRecord = 0xFFFFFFFF; // samples, unless a trigger stops the acquisition
     uint32_t shortestStopped = 0;        // sections that a trigger stops count as at least so long

@@ -1,5 +1,6 @@
 // RV-302 and RV-318: USB multifunction modules.
 #include "drivers/common/device_spec.h"
+#include "drivers/zelrv302/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -16,6 +17,11 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 {0x60B0, 1}, // digital inputs read inverted
                 {0x611C, 1},
+            },
+        .modules =
+            {
+                only<0x854>(part<AiModule, kInputs302, kClockedInputs302>),
+                only<0x852>(part<AiModule, kInputs318, kClockedInputs318>),
             },
     },
 };
