@@ -79,7 +79,11 @@ struct RecordLayout {
     bool shortCounts = false; // 32 bits each
 };
 
-// Records that begin with the time of their first sample: 56 bits, in ticks of the card's counter.
+// The usual layout of records that begin with a time stamp.
+constexpr RecordLayout kStampedRecord = {
+    .size = 28, .flags = 4, .closed = 0x18000000, .offset = 8, .written = 12, .read = 20};
+
+// The time of a record's first sample: 56 bits, in ticks of the card's counter.
 struct TimeStampLayout {
     double tick = 0;       // seconds; 0: the records tell no time
     uint32_t origin = 0;   // what the counter read
@@ -139,9 +143,9 @@ struct Synthesizer {
 
 // Levels as the card's comparators take them.
 struct TriggerScale {
-    double codeAtZero; // with a half more, codes are rounded, not cut
-    double codesPerUnit;
-    uint32_t highestCode;
+    double codeAtZero = 0; // with a half more, codes are rounded, not cut
+    double codesPerUnit = 0;
+    uint32_t highestCode = 0;
     double codesPerHysteresis = 0; // 0: its code is sent as it stands
     uint32_t highestHysteresisCode = 0xFFFFFF;
 

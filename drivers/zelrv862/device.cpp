@@ -1,6 +1,7 @@
 // RV-862: USB multifunction module for sound and vibration.
 #include "drivers/common/device_spec.h"
 #include "drivers/common/watchdog.h"
+#include "drivers/zelrv862/analog_input.h"
 
 namespace {
 
@@ -18,6 +19,6 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 {0x71B5, 1}, // digital inputs read inverted
             },
-        .modules = {part<Watchdog, kWatchdog>},
+        .modules = {part<Watchdog, kWatchdog>, part<AiModule, kInputs, kClockedInputs>},
     },
 };

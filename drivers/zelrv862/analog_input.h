@@ -1,0 +1,46 @@
+// The analog inputs of the RV-862: 24 bits, 4 channels, all sampled at the same time.
+#ifndef RV862_ANALOG_INPUT_H
+#define RV862_ANALOG_INPUT_H
+
+#include "drivers/common/ai_module.h"
+#include "drivers/common/input_ranges.h"
+#include "drivers/common/vibration_inputs.h"
+
+constexpr AiSpec kInputs = {
+    .channels = 4,
+    .ranges = kVibrationRanges,
+    .codeMask = 0xFFFFFF,
+    .codeBits = 24,
+    .channelCount = 0x44,
+    .connection = {0x34, values(1, 2)},
+    .gain = {0x38},
+    .coupling = {0x3C, values(0, 1)},
+    .iepe = {0x40, values(0, 3)},
+};
+
+constexpr uint32_t kClockSources[] = {1};
+constexpr uint32_t kTriggerSources[] = {0, 18, 694}; // beside the channels
+
+constexpr BufferedInputSpec kClockedInputs = {
+    .settings = kVibrationSettings,
+    .state = {.settings = 0x48, .state = 0xD4, .length = 0xD8, .overrun = 0xE8, .events = 0x7264},
+    .records = {.records = 0x104,
+                .record = kStampedRecord,
+                .timeStamp = {.tick = 1e-8, .origin = 0x18, .hostTime = 0x20},
+                .current = 0xF4,
+                .recordCount = 0xF0,
+                .position = 0xE4,
+                .stopCount = 0xFC},
+    .kernelRing = true,
+    .sizing = {.repeats = RingRepeats::UpToCycles},
+    .settlingTime = 100'000,
+    .clockSources = kClockSources,
+    .clock = {.lowest = 1e3, .highest = 192e3, .shared = false},
+    .synthesizer = vibrationClock(kVibrationBands),
+    .triggers = {.sources = {kTriggerSources, kTriggerSources},
+                 .hysteresisLimit = 0.0039,
+                 .scale = {.codesPerHysteresis = 65535 / 0.0039},
+                 .levelBits = 24},
+};
+
+#endif
