@@ -336,6 +336,11 @@ void AiModule::scale(const void* raw, double* values, uint32_t count, const Chan
     } else {
         scaleSamples(static_cast<const uint32_t*>(raw), values, count, scan, position);
     }
+    for (uint32_t i = 0; m_spec.currentFromZero && i < count; i++) {
+        if (m_maps[scan.channels[(position + i) % scan.count]].range() == mA_0To20) {
+            values[i] = std::max(0.0, values[i]);
+        }
+    }
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -388,6 +393,10 @@ ErrorCode AiModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint
     ErrorCode result = ownProperty(access);
     if (result == ErrorPropNotSpted) {
         result = m_buffered.property(access);
+        if (id == CFG_ConvertClockSource && m_spec.autoConvert.clockSource != 0) {
+            m_kernel.store(m_spec.autoConvert.clockSource,
+                           m_buffered.settings().get(m_bufferedSpec.settings.clockSource));
+        }
     }
     if (result == ErrorPropNotSpted) {
         result = channelProperty(access);
@@ -435,13 +444,14 @@ ErrorCode AiModule::channelProperty(const PropertyAccess& access)
         return burnoutProperty<double>(access, m_spec.burnout.openValues);
     case CFG_BurnShortReturnValueOfChannels:
         return burnoutProperty<double>(access, m_spec.burnout.shortedValues);
+    case CFG_SaiAutoConvertClockRate:
+        return m_spec.autoConvert.rate == 0 ? ErrorPropNotSpted : autoConvertRate(access);
     case CFG_SaiAutoConvertChannelStart:
         return autoConvertProperty(access, m_spec.autoConvert.start,
                                    [this](uint32_t start) { return start % m_spec.channels; });
     case CFG_SaiAutoConvertChannelCount:
-        return autoConvertProperty(access, m_spec.autoConvert.count, [this](uint32_t count) {
-            return std::max(1u, std::min(channelCount(), count));
-        });
+        return autoConvertProperty(access, m_spec.autoConvert.count,
+                                   [this](uint32_t count) { return autoConvertCount(count); });
     default:
         return ErrorPropNotSpted;
     }
@@ -506,7 +516,36 @@ ErrorCode AiModule::autoConvertProperty(const PropertyAccess& access, uint32_t o
         return result;
     }
     m_kernel.store(offset, value);
+    if (const AutoConvertLayout& layout = m_spec.autoConvert; layout.mask != 0) {
+        const uint32_t count = autoConvertCount(m_kernel.read<uint32_t>(layout.count));
+        m_kernel.store(layout.mask, ((1u << count) - 1) << autoConvertStart());
+    }
     return notify(access, limit(value) == value ? Success : WarningPropValueOutOfRange);
+}
+
+ErrorCode AiModule::autoConvertRate(const PropertyAccess& access)
+{
+    if (access.reads()) {
+        return access.answer(limitRate(m_kernel.read<double>(m_spec.autoConvert.rate)));
+    }
+    double rate;
+    if (ErrorCode result = access.take(rate)) {
+        return result;
+    }
+    m_kernel.store(m_spec.autoConvert.rate, rate);
+    m_kernel.store(m_spec.autoConvert.divider, dividerOf(rate));
+    return limitRate(rate) == rate ? Success : WarningPropValueOutOfRange;
+}
+
+uint32_t AiModule::autoConvertStart() const
+{
+    return m_kernel.read<uint32_t>(m_spec.autoConvert.start) % m_spec.channels;
+}
+
+uint32_t AiModule::autoConvertCount(uint32_t count) const
+{
+    const uint32_t left = m_spec.channels - (m_spec.autoConvert.mask != 0 ? autoConvertStart() : 0);
+    return std::max(1u, std::min({left, channelCount(), count}));
 }
 
 // Nothing is sent unless every value is accepted.

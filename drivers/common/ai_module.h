@@ -74,6 +74,7 @@ protected:
     virtual ErrorCode ownProperty(const PropertyAccess&) { return ErrorPropNotSpted; }
 
     ErrorCode channelProperty(const PropertyAccess& access);
+    ErrorCode autoConvertRate(const PropertyAccess& access);
 
     const AiSpec& m_spec;
     BufferedInput m_buffered;
@@ -103,6 +104,8 @@ private:
     ErrorCode settingProperty(const PropertyAccess& access, uint32_t index);
     template <class Limit>
     ErrorCode autoConvertProperty(const PropertyAccess& access, uint32_t offset, Limit limit);
+    uint32_t autoConvertStart() const;
+    uint32_t autoConvertCount(uint32_t count) const;
     ErrorCode writeSetting(const PropertyAccess& access, uint32_t index);
     ErrorCode filterTypeProperty(const PropertyAccess& access) const;
     ErrorCode filterFrequencyProperty(const PropertyAccess& access);

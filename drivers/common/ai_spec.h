@@ -78,8 +78,10 @@ struct SampleRegisters {
 struct AutoConvertLayout {
     uint32_t rate = 0; // 64-bit floating point, samples a second; 0: the card has none of this
     uint32_t divider = 0;
-    uint32_t start = 0; // channels
+    uint32_t clockSource = 0; // the one that programs choose for clocked acquisition
+    uint32_t start = 0;       // channels
     uint32_t count = 0;
+    uint32_t mask = 0; // of these channels, which then do not go on from the last one to the first
 };
 
 struct AiSpec {
@@ -89,6 +91,7 @@ struct AiSpec {
 
     std::span<const VRG_INFO> ranges;
     MapShape map = MapShape::Line;
+    bool currentFromZero = false; // inputs below 0 read as 0 in `mA_0To20`
     CalibrationLayout calibration = {};
     FilterFrequencies filters = {};
 

@@ -58,14 +58,24 @@ struct InputStateLayout {
     uint32_t events;   // pending words: data ready, overrun, one more, cache overflow
 };
 
+// How the card's counter tells time.
+struct TimeStampLayout {
+    double tick = 0;       // seconds; 0: the card does not tell the time of its samples
+    uint32_t origin = 0;   // what the counter read, 64 bits
+    uint32_t hostTime = 0; // at this time of the host, in microseconds
+};
+
 // Cards that keep two positions in the ring.
 struct PointerRingLayout {
     uint32_t written = 0; // 0: not this kind
     uint32_t taken = 0;
     uint32_t wrapped = 0;   // not 0 when the kernel driver has passed the ring's end and the client has not
-    uint32_t startTime = 0; // of the ring's first sample, in microseconds
-    uint32_t unit = 0;      // samples can be read in multiples of this ...
-    uint32_t anyCount = 0;  // ... unless this is not 0
+    uint32_t startTime = 0; // of the ring's first sample, in microseconds; 0: these two tell it
+    uint32_t startSeconds = 0; // 64-bit floating point; not yet known when it holds 0 ...
+    uint32_t startTicks = 0;   // ... but then the card's counter tells when the acquisition began
+    TimeStampLayout timeStamp = {};
+    uint32_t unit = 0;     // samples can be read in multiples of this ...
+    uint32_t anyCount = 0; // ... unless this is not 0
 };
 
 // Cards that keep a ring of records, each a closed or still growing part of the acquisition.
@@ -79,16 +89,9 @@ struct RecordLayout {
     bool shortCounts = false; // 32 bits each
 };
 
-// The usual layout of records that begin with a time stamp.
+// The usual layout of records that begin with a time stamp of 56 bits.
 constexpr RecordLayout kStampedRecord = {
     .size = 28, .flags = 4, .closed = 0x18000000, .offset = 8, .written = 12, .read = 20};
-
-// The time of a record's first sample: 56 bits, in ticks of the card's counter.
-struct TimeStampLayout {
-    double tick = 0;       // seconds; 0: the records tell no time
-    uint32_t origin = 0;   // what the counter read
-    uint32_t hostTime = 0; // at this time of the host, in microseconds
-};
 
 struct RecordRingLayout {
     uint32_t records = 0; // 0: not this kind

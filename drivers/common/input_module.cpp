@@ -58,6 +58,17 @@ ErrorCode InputModule::adjustRate(double asked, uint32_t stored, uint32_t scanne
     return result;
 }
 
+double InputModule::limitRate(double rate) const
+{
+    const SampleClock& clock = m_bufferedSpec.clock;
+    return std::max(clock.lowest, std::min(clock.highest, rate));
+}
+
+uint32_t InputModule::dividerOf(double rate) const
+{
+    return wholeDivider(m_bufferedSpec.clock.timeBase / limitRate(rate));
+}
+
 TriggerScale InputModule::triggerScale(uint32_t) const
 {
     return m_bufferedSpec.triggers.scale;

@@ -88,6 +88,10 @@ protected:
     }
     ~InputModule() = default;
 
+    // What the clock makes of a rate of all conversions together.
+    double limitRate(double rate) const;
+    uint32_t dividerOf(double rate) const;
+
     const BufferedInputSpec& m_bufferedSpec;
 };
 

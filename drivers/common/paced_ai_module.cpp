@@ -17,17 +17,6 @@ constexpr uint32_t kMostScans = 0xFFFFFF;
 
 } // namespace
 
-double PacedAiModule::limitRate(double rate) const
-{
-    const SampleClock& clock = m_bufferedSpec.clock;
-    return std::max(clock.lowest, std::min(clock.highest, rate));
-}
-
-uint32_t PacedAiModule::dividerOf(double rate) const
-{
-    return wholeDivider(m_bufferedSpec.clock.timeBase / limitRate(rate));
-}
-
 // ---------------------------------------------------------------------------------------------
 // Instant reads
 
@@ -64,21 +53,15 @@ void PacedAiModule::writeRegisters(std::initializer_list<std::pair<PacerRegister
 
 ErrorCode PacedAiModule::paceProperty(const PropertyAccess& access)
 {
-    if (access.reads()) {
-        return access.answer(limitRate(m_kernel.read<double>(m_spec.autoConvert.rate)));
-    }
-    double rate;
-    if (ErrorCode result = access.take(rate)) {
+    const ErrorCode result = autoConvertRate(access);
+    if (access.reads() || ZelFailed(result)) {
         return result;
     }
-    const uint32_t divider = dividerOf(rate);
-    m_kernel.store(m_spec.autoConvert.rate, rate);
-    m_kernel.store(m_spec.autoConvert.divider, divider);
     m_paceChanged = m_buffered.state() == Running;
     if (!m_paceChanged) {
-        changePace(divider);
+        changePace(m_kernel.read<uint32_t>(m_spec.autoConvert.divider));
     }
-    return notify(access, limitRate(rate) == rate ? Success : WarningPropValueOutOfRange);
+    return notify(access, result);
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -59,8 +59,6 @@ protected:
     void writeRegisters(std::initializer_list<std::pair<PacerRegister, uint32_t>> values);
 
 private:
-    double limitRate(double rate) const; // of conversions or scans
-    uint32_t dividerOf(double rate) const;
     ErrorCode paceProperty(const PropertyAccess& access);
     ErrorCode scanSourceProperty(const PropertyAccess& access);
     ErrorCode scanRateProperty(const PropertyAccess& access);

@@ -48,8 +48,7 @@ public:
 
     double startTime() const override
     {
-        return double(m_kernel.read<uint64_t>(m_ring.startTime)) / kMicroseconds +
-               m_kernel.read<uint32_t>(m_ring.taken) / sampleRate();
+        return roundStart() + m_kernel.read<uint32_t>(m_ring.taken) / sampleRate();
     }
 
 private:
@@ -57,8 +56,23 @@ private:
     void followKernel()
     {
         m_kernel.clearFlag(m_ring.wrapped);
-        const uint64_t round = uint64_t(length() / sampleRate() * kMicroseconds);
-        m_kernel.store(m_ring.startTime, m_kernel.read<uint64_t>(m_ring.startTime) + round);
+        const double round = length() / sampleRate();
+        if (m_ring.startTime != 0) {
+            m_kernel.store(m_ring.startTime,
+                           m_kernel.read<uint64_t>(m_ring.startTime) + uint64_t(round * kMicroseconds));
+        } else {
+            m_kernel.store(m_ring.startSeconds, roundStart() + round);
+        }
+    }
+
+    // When the ring's first sample was taken, in seconds
+    double roundStart() const
+    {
+        if (m_ring.startTime != 0) {
+            return double(m_kernel.read<uint64_t>(m_ring.startTime)) / kMicroseconds;
+        }
+        const double known = m_kernel.read<double>(m_ring.startSeconds);
+        return known != 0 ? known : hostTime(m_ring.timeStamp, m_kernel.read<uint64_t>(m_ring.startTicks));
     }
 
     uint32_t wholeUnits(uint32_t count) const
@@ -128,11 +142,9 @@ public:
             return 0;
         }
         const uint32_t current = index(m_ring.current);
-        const uint64_t recordStart = m_kernel.read<uint64_t>(address(current)) & kStampBits;
-        const uint64_t ticks = recordStart - m_kernel.read<uint64_t>(stamp.origin);
-        const double hostTime = double(m_kernel.read<uint64_t>(stamp.hostTime)) / kMicroseconds;
         const uint64_t scans = samplesRead(current) / channelCount();
-        return double(scans) / rate() + double(ticks) * stamp.tick + hostTime;
+        return hostTime(stamp, m_kernel.read<uint64_t>(address(current)) & kStampBits) +
+               double(scans) / rate();
     }
 
 private:
@@ -220,6 +232,12 @@ std::unique_ptr<RingProgress> RingProgress::make(DaqKernStub& kernel, const Buff
         return std::make_unique<PointerRing>(kernel, spec);
     }
     return std::make_unique<RecordRing>(kernel, spec);
+}
+
+double RingProgress::hostTime(const TimeStampLayout& stamp, uint64_t ticks) const
+{
+    ticks -= m_kernel.read<uint64_t>(stamp.origin);
+    return double(m_kernel.read<uint64_t>(stamp.hostTime)) / kMicroseconds + double(ticks) * stamp.tick;
 }
 
 uint32_t RingProgress::channelCount() const

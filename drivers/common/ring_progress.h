@@ -47,6 +47,8 @@ protected:
     {
     }
 
+    double hostTime(const TimeStampLayout& stamp, uint64_t ticks) const; // in seconds
+
     // The scans of the acquisition, never 0.
     uint32_t channelCount() const;
     double rate() const; // a second

@@ -29,14 +29,10 @@ constexpr uint32_t kClockSources[] = {1, 17};
 constexpr BufferedInputSpec clockedInputs(double highestRate)
 {
     return {
-        .settings = {.size = 48, .sectionLength = 32, .sectionCount = 36, .cycles = 40, .sampleCount = 44},
+        .settings = {.size = 48},
         .state = {.settings = 0x40, .state = 0x74, .length = 0x78, .overrun = 0x88, .events = 0x6140},
-        .records = {.records = 0xA4,
-                    .record = {.size = 24, .flags = 0, .closed = 2, .offset = 4, .written = 8, .read = 16},
-                    .current = 0x94,
-                    .recordCount = 0x90,
-                    .position = 0x84,
-                    .stopCount = 0x9C},
+        .records =
+            {.records = 0xA4, .current = 0x94, .recordCount = 0x90, .position = 0x84, .stopCount = 0x9C},
         .sampleSize = 2,
         .kernelRing = true,
         .sizing = {.maxSamples = 0xF00000, .minSections = 4, .repeats = RingRepeats::UpToCycles},

@@ -1,5 +1,6 @@
 // RV-874: USB analog-input module.
 #include "drivers/common/device_spec.h"
+#include "drivers/zelrv874/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -11,5 +12,6 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 {0x48, 28}, // clock and channels of the automatic conversion
             },
+        .modules = {part<AiModule, kInputs, kClockedInputs>},
     },
 };

@@ -18,6 +18,10 @@ constexpr uint32_t kProducts[] = {
     0x859, // KL-247B
     0x85D, // KL-247H
     0x862, // KL-980U
+    0x854, // RV-302
+    0x852, // RV-318
+    0x836, // RV-862
+    0x835, // RV-874
 };
 
 struct Limits {
