@@ -3,26 +3,24 @@
 #define CSCL_AI_CTRL_H
 
 #include "cscl/ai/ai_objects.h"
+#include "cscl/base/analog_ctrl.h"
 
-class AiCtrlBaseImpl : public DaqCtrlBaseImpl {
+class AiCtrlBaseImpl : public AnalogCtrlBase<AiFeaturesImpl, AiChannelImpl> {
 public:
-    using DaqCtrlBaseImpl::DaqCtrlBaseImpl;
+    using AnalogCtrlBase::AnalogCtrlBase;
 
     DaqAiModule& inputs() { return module<DaqAiModule>(); }
     int32_t channelCount() { return isSelected() ? readValue<int32_t>(module(), CFG_ChannelCount) : 0; }
-
-    AiFeaturesImpl m_features{{this}};
-    ArrayImpl<AiChannelImpl> m_channels; // empty while no device is selected
-
-protected:
-    ErrorCode onSelected() override;
-    void beforeRelease() override { m_channels.elements.clear(); }
 };
 
 class InstantAiCtrlImpl : public AiCtrlBaseImpl {
 public:
     using AiCtrlBaseImpl::AiCtrlBaseImpl;
 
+    // Null when the device doesn't measure temperatures.
+    CjcSettingImpl* getCjc() { return m_features.getThermoSupported() ? &m_cjc : nullptr; }
+
+private:
     CjcSettingImpl m_cjc{{this}};
 };
 

@@ -2,11 +2,28 @@
 #ifndef CSCL_AI_OBJECTS_H
 #define CSCL_AI_OBJECTS_H
 
-#include "cscl/base/sub_object.h"
+#include "cscl/base/analog_ctrl.h"
 
-struct AiChannelImpl : SubObject {};
+struct AiChannelImpl : AnalogChannel<DaqAiModule> {
+    // These change the setting of other channels, too, where the hardware ties them to this one.
+    ErrorCode setValueRange(ValueRange range) const;
+    ErrorCode setSignalType(AiSignalType type) const;
 
-struct AiFeaturesImpl : SubObject {};
+    ErrorCode setSensorDescription(const wchar_t* text) const;
+
+private:
+    static constexpr uint32_t kAllChannels = UINT32_MAX;
+
+    // The channel that has the setting in common with this one; this one when there is none.
+    uint32_t rangePartner() const;
+    uint32_t signalPartner() const;
+    ErrorCode setWithPartner(PropertyId id, int32_t value, uint32_t (AiChannelImpl::*partner)() const) const;
+};
+
+struct AiFeaturesImpl : SubObject {
+    int32_t getChannelType() const;
+    bool getThermoSupported() const;
+};
 
 // Cold-junction compensation.
 struct CjcSettingImpl : SubObject {};

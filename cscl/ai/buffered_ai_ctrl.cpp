@@ -6,9 +6,6 @@
 
 namespace {
 
-constexpr int32_t kStopsAcquisition = 2; // a trigger's action
-constexpr int32_t kDefaultSamples = 1024;
-
 constexpr BufferedEvent kBufferedEvents[] = {
     {.event = EvtBufferedAiDataReady, .how = BufferedEvent::Data, .arguments = 3},
     {.event = EvtBufferedAiOverrun, .how = BufferedEvent::Acknowledge, .arguments = 2},
@@ -39,6 +36,7 @@ constexpr BufferedKind bufferedKind(std::span<const BufferedEvent> events, std::
         .stoppedWord = 3,
         .scanCount = CFG_ScanChannelCount,
         .scanMethod = CFG_FeatureChannelScanMethod,
+        .triggerCount = CFG_FeatureTriggersCount,
     };
 }
 constexpr BufferedKind kBufferedAi = bufferedKind(kBufferedEvents, kStopWakes);
@@ -49,15 +47,9 @@ constexpr BufferedKind kWaveformAi = bufferedKind(kWaveformEvents, kDataWakes);
 ErrorCode ClockedAiCtrl::readModule(Lane&, uint32_t& count, uint32_t elementSize, void* data,
                                     double* startTime, uint32_t* markCount, DataMark* marks)
 {
-    const bool raw = int32_t(elementSize) == sampleSize();
+    const bool raw = elementSize == m_sampleSize;
     return inputs().BfdAiGetData(count, raw ? data : nullptr, raw ? nullptr : static_cast<double*>(data),
                                  startTime, markCount, marks);
-}
-
-std::span<TriggerImpl> ClockedAiCtrl::triggers()
-{
-    const auto count = m_features.value<uint32_t>(CFG_FeatureTriggersCount);
-    return {m_triggers, std::min<size_t>(count, std::size(m_triggers))};
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -70,20 +62,25 @@ BufferedAiCtrlImpl::BufferedAiCtrlImpl(const ControlKind& kind)
 
 void BufferedAiCtrlImpl::loadSettings()
 {
-    m_scanChannel.intervalCount = readValue<int32_t>(module(), CFG_RecordSectionLength, kDefaultSamples);
-    m_scanChannel.samples = m_scanChannel.intervalCount ? 2 * m_scanChannel.intervalCount : kDefaultSamples;
+    m_scanChannel.load(readValue<int32_t>(module(), CFG_RecordSectionLength, kDefaultSamples));
     loadDelays();
+}
+
+void BufferedAiCtrlImpl::beforeRelease()
+{
+    ClockedAiCtrl::beforeRelease();
+    m_scanChannel.clear();
 }
 
 ErrorCode BufferedAiCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
 {
-    writeValue(module(), CFG_SectionDataCount, m_scanChannel.intervalCount * int32_t(m_scanCount));
-    length = uint32_t(m_scanChannel.samples) * m_scanCount;
-    return inputs().BfdAiPrepare(length, buffer);
+    const ErrorCode result = m_scanChannel.apply(m_scanCount, length);
+    return result ? result : inputs().BfdAiPrepare(length, buffer);
 }
 
-// Brings the record in line with the scan channel: without an end, or one buffer of whole sections.
-ErrorCode BufferedAiCtrlImpl::arrangeRecord(bool streaming)
+// Prepares with a record that is in line with the scan channel: without an end, or one buffer of whole
+// sections.
+ErrorCode BufferedAiCtrlImpl::prepareRecord(bool streaming)
 {
     if (ErrorCode result = checkIdle()) {
         return result;
@@ -104,32 +101,27 @@ ErrorCode BufferedAiCtrlImpl::arrangeRecord(bool streaming)
             OnPropChanged(setting.id);
         }
     }
-    return Success;
+    return Prepare();
 }
 
 ErrorCode BufferedAiCtrlImpl::Start()
 {
-    const ErrorCode result = arrangeRecord(m_streaming);
-    return result ? result : startWith([this] { return inputs().BfdAiStart(); });
+    const Lock lock(m_mutex);
+    const ErrorCode result = prepareRecord(isStreaming());
+    return result ? result : run([this] { return inputs().BfdAiStart(); });
 }
 
 ErrorCode BufferedAiCtrlImpl::RunOnce()
 {
-    const bool isOlder = module().getIntfType() == kOlderInterface;
-    ErrorCode result = arrangeRecord(false);
-    if (result == Success) {
-        result = startWith([&] { return isOlder ? OV3AiRunOnce(inputs(), false) : inputs().BfdAiStart(); });
-    }
-    if (result != Success) {
+    Visit visit(*this);
+    if (ErrorCode result = prepareRecord(false)) {
         return result;
     }
-    if (isOlder) { // the buffer is full
-        m_state = Stopped;
-        return Success;
+    if (module().getIntfType() == kOlderInterface) {
+        return runWithin(visit, [this] { return OV3AiRunOnce(inputs(), false); });
     }
-    result = waitForStop(m_lane);
-    RefreshState();
-    return result;
+    const ErrorCode result = run([this] { return inputs().BfdAiStart(); });
+    return result ? result : waitForStop(visit);
 }
 
 ErrorCode BufferedAiCtrlImpl::GetData(int32_t elementSize, int32_t count, void* data)
@@ -141,16 +133,7 @@ ErrorCode BufferedAiCtrlImpl::GetData(int32_t elementSize, int32_t count, void* 
 // Before the control is prepared, what it will ask for.
 int32_t BufferedAiCtrlImpl::getBufferCapacity()
 {
-    return capacity() ? capacity() : m_scanChannel.samples * int32_t(m_scanCount);
-}
-
-ErrorCode BufferedAiCtrlImpl::setStreaming(bool streaming)
-{
-    const ErrorCode refusal = checkRules(WhenNotRunning);
-    if (!refusal) {
-        m_streaming = streaming;
-    }
-    return refusal;
+    return capacity() ? capacity() : int32_t(uint32_t(m_scanChannel.samples) * m_scanCount);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -163,19 +146,16 @@ WaveformAiCtrlImpl::WaveformAiCtrlImpl(const ControlKind& kind)
 
 ErrorCode WaveformAiCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
 {
-    // Around a stop trigger that lies within a record, samples are worth reading when the record is complete.
-    const auto endsRecord = [](const TriggerImpl& trigger) {
-        return trigger.delayCount != 0 && trigger.get(&TriggerIds::source) != 0 &&
-               trigger.get(&TriggerIds::action) == kStopsAcquisition;
-    };
-    m_byRecord = m_record.get(CFG_RecordSectionCount) != 0 && std::ranges::any_of(triggers(), endsRecord);
+    m_byRecord = m_record.get(CFG_RecordSectionCount) != 0 && hasStopTrigger();
     length = 0; // the module chooses
     return inputs().BfdAiPrepare(length, buffer);
 }
 
 ErrorCode WaveformAiCtrlImpl::Start()
 {
-    return startWith([this] { return inputs().BfdAiStart(); });
+    const Lock lock(m_mutex);
+    const ErrorCode result = Prepare();
+    return result ? result : run([this] { return inputs().BfdAiStart(); });
 }
 
 ErrorCode WaveformAiCtrlImpl::GetData(int32_t elementSize, int32_t count, void* data, int32_t timeout,

@@ -10,22 +10,22 @@ class ClockedAiCtrl : public Buffered<AiCtrlBaseImpl> {
 public:
     using Buffered::Buffered;
 
-    // Null for a trigger that there can't be.
-    TriggerImpl* trigger(int32_t index)
+    ErrorCode Stop()
     {
-        return size_t(uint32_t(index)) < std::size(m_triggers) ? &m_triggers[index] : nullptr;
+        return stopWith([this] { return inputs().BfdAiStop(); });
     }
 
 protected:
-    ErrorCode stopModule() override { return inputs().BfdAiStop(); }
     ErrorCode releaseModule() override { return inputs().BfdAiRelease(); }
     ErrorCode readModule(Lane& lane, uint32_t& count, uint32_t elementSize, void* data, double* startTime,
                          uint32_t* markCount, DataMark* marks) override;
-    std::span<TriggerImpl> triggers() override;
+    std::span<TriggerImpl> triggers() override { return m_triggers; }
 
     // Raw samples have the device's size, scaled ones that of a double.
-    bool isElementSize(int32_t size) { return size == int32_t(sizeof(double)) || size == sampleSize(); }
-    int32_t sampleSize() { return m_features.value<int32_t>(CFG_FeatureDataSize); }
+    bool isElementSize(int32_t size) const
+    {
+        return size == int32_t(sizeof(double)) || uint32_t(size) == m_sampleSize;
+    }
 
     TriggerImpl m_triggers[4] = {
         {this, 0, kAnalogTriggers},
@@ -43,19 +43,18 @@ public:
     ErrorCode RunOnce(); // returns when the buffer is full
     ErrorCode GetData(int32_t elementSize, int32_t count, void* data);
     int32_t getBufferCapacity();
-    ErrorCode setStreaming(bool streaming);
 
     ScanChannelImpl m_scanChannel{{this}};
     ConvertClockImpl m_convertClock{{this}, kAnalogClock};
     ScanClockImpl m_scanClock{{this}};
-    std::atomic<bool> m_streaming = false; // runs without an end
 
 protected:
     void loadSettings() override;
+    void beforeRelease() override;
     ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
 
 private:
-    ErrorCode arrangeRecord(bool streaming);
+    ErrorCode prepareRecord(bool streaming);
 };
 
 class WaveformAiCtrlImpl : public ClockedAiCtrl {

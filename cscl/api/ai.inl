@@ -22,10 +22,12 @@ ZEL_FN(5, ErrorCode, TCjcSetting_setUpdateFreq, (CjcSettingImpl* setting, double
 ZEL_FN(6, int32_t, TAiChannel_getChannel, (AiChannelImpl* channel), int32_t(channel->tag))
 ZEL_FN(7, ValueRange, TAiChannel_getValueRange, (AiChannelImpl* channel),
        channel->element<Result>(CFG_VrgTypeOfChannels))
-ZEL_LATER(8, ErrorCode, TAiChannel_setValueRange, (AiChannelImpl* channel, ValueRange range))
+ZEL_FN(8, ErrorCode, TAiChannel_setValueRange, (AiChannelImpl* channel, ValueRange range),
+       channel->setValueRange(range))
 ZEL_FN(9, AiSignalType, TAiChannel_getSignalType, (AiChannelImpl* channel),
        channel->element<Result>(CFG_ConnectionTypeOfChannels))
-ZEL_LATER(10, ErrorCode, TAiChannel_setSignalType, (AiChannelImpl* channel, AiSignalType type))
+ZEL_FN(10, ErrorCode, TAiChannel_setSignalType, (AiChannelImpl* channel, AiSignalType type),
+       channel->setSignalType(type))
 ZEL_FN(11, BurnoutRetType, TAiChannel_getBurnoutRetType, (AiChannelImpl* channel),
        channel->element<Result>(CFG_BurnDetectedReturnTypeOfChannels))
 ZEL_FN(12, ErrorCode, TAiChannel_setBurnoutRetType, (AiChannelImpl* channel, BurnoutRetType type),
@@ -56,7 +58,8 @@ ZEL_FN(23, int32_t, TAiFeatures_getDataSize, (AiFeaturesImpl* features),
 ZEL_FN(24, int32_t, TAiFeatures_getDataMask, (AiFeaturesImpl* features),
        features->value<Result>(CFG_FeatureDataMask))
 ZEL_FN(25, int32_t, TAiFeatures_getChannelCountMax, (AiFeaturesImpl* features), features->channelCount())
-ZEL_LATER(26, int32_t, TAiFeatures_getChannelType, (AiFeaturesImpl* features))
+ZEL_FN(26, int32_t, TAiFeatures_getChannelType, (AiFeaturesImpl* features),
+       features->getChannelType())
 ZEL_FN(27, ZelFlag, TAiFeatures_getOverallValueRange, (AiFeaturesImpl* features),
        features->value<bool>(CFG_FeatureOverallVrgType))
 ZEL_FN(28, XArray*, TAiFeatures_getValueRanges, (AiFeaturesImpl* features),
@@ -69,7 +72,8 @@ ZEL_FN(31, ErrorCode, TAiFeatures_getFilterCutoffFreqRange, (AiFeaturesImpl* fea
        features->range(CFG_FeatureFilterCutoffFreqRange, range))
 ZEL_FN(32, ErrorCode, TAiFeatures_getFilterCutoffFreq1Range, (AiFeaturesImpl* features, MathInterval* range),
        features->range(CFG_FeatureFilterCutoffFreq1Range, range))
-ZEL_LATER(33, ZelFlag, TAiFeatures_getThermoSupported, (AiFeaturesImpl* features))
+ZEL_FN(33, ZelFlag, TAiFeatures_getThermoSupported, (AiFeaturesImpl* features),
+       features->getThermoSupported())
 ZEL_FN(34, XArray*, TAiFeatures_getCjcChannels, (AiFeaturesImpl* features),
        features->list(CFG_FeatureCjcChannels))
 ZEL_FN(35, ZelFlag, TAiFeatures_getBufferedAiSupported, (AiFeaturesImpl* features),
@@ -110,10 +114,12 @@ ZEL_FN(51, double, TAiFeatures_getTriggerHysteresisIndexMax, (AiFeaturesImpl* fe
 ZEL_FN(52, int32_t, TAiFeatures_getTriggerHysteresisIndexStep, (AiFeaturesImpl* features, int32_t trigger),
        features->value<Result>(analogTrigger(trigger).hysteresisStep))
 
-ZEL_LATER(53, ErrorCode, TAiChannel_getScaleTable, (AiChannelImpl* channel, int32_t* size,
-       MapFuncPiece* pieces))
-ZEL_LATER(54, ErrorCode, TAiChannel_setScaleTable, (AiChannelImpl* channel, int32_t size,
-       MapFuncPiece* pieces))
+ZEL_FN(53, ErrorCode, TAiChannel_getScaleTable, (AiChannelImpl* channel, int32_t* size,
+       MapFuncPiece* pieces),
+       channel->getScaleTable(size, pieces))
+ZEL_FN(54, ErrorCode, TAiChannel_setScaleTable, (AiChannelImpl* channel, int32_t size,
+       MapFuncPiece* pieces),
+       channel->setScaleTable(size, pieces))
 ZEL_EMPTY(55)
 ZEL_EMPTY(56)
 ZEL_EMPTY(57)
@@ -128,7 +134,8 @@ ZEL_FN(60, int32_t, TAiCtrlBase_getChannelCount, (DaqCtrlBaseImpl* control),
 ZEL_FN(61, ErrorCode, TInstantAiCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
        void* raw, double* scaled),
        control->module<DaqAiModule>().ReadSamples(uint32_t(start), uint32_t(count), raw, scaled))
-ZEL_LATER(62, CjcSettingImpl*, TInstantAiCtrl_getCjc, (DaqCtrlBaseImpl* control))
+ZEL_FN(62, CjcSettingImpl*, TInstantAiCtrl_getCjc, (DaqCtrlBaseImpl* control),
+       control->as<InstantAiCtrlImpl>().getCjc())
 ZEL_FN(63, double, TInstantAiCtrl_getAutoConvertClockRate, (DaqCtrlBaseImpl* control),
        readValue<Result>(control->module(), CFG_SaiAutoConvertClockRate))
 ZEL_FN(64, ErrorCode, TInstantAiCtrl_setAutoConvertClockRate, (DaqCtrlBaseImpl* control, double rate),
@@ -172,7 +179,7 @@ ZEL_FN(80, ScanClockImpl*, TBufferedAiCtrl_getScanClock, (DaqCtrlBaseImpl* contr
 ZEL_FN(81, TriggerImpl*, TBufferedAiCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
        control->as<BufferedAiCtrlImpl>().trigger(index))
 ZEL_FN(82, ZelFlag, TBufferedAiCtrl_getStreaming, (DaqCtrlBaseImpl* control),
-       control->as<BufferedAiCtrlImpl>().m_streaming)
+       control->as<BufferedAiCtrlImpl>().isStreaming())
 ZEL_FN(83, ErrorCode, TBufferedAiCtrl_setStreaming, (DaqCtrlBaseImpl* control, uint8_t streaming),
        control->as<BufferedAiCtrlImpl>().setStreaming(streaming))
 
@@ -234,10 +241,12 @@ ZEL_FN(107, ZelFlag, TAiFeatures_getOverallConnection, (AiFeaturesImpl* features
 ZEL_FN(108, double, TAiFeatures_getTimestampResolution, (AiFeaturesImpl* features),
        features->value<Result>(CFG_FeatureTimestampResolution))
 
-ZEL_LATER(109, ErrorCode, TAiChannel_getSensorDescription, (AiChannelImpl* channel, int32_t* length,
-       wchar_t* text))
-ZEL_LATER(110, ErrorCode, TAiChannel_setSensorDescription, (AiChannelImpl* channel, int32_t length,
-       const wchar_t* text))
+ZEL_FN(109, ErrorCode, TAiChannel_getSensorDescription, (AiChannelImpl* channel, int32_t* length,
+       wchar_t* text),
+       readTextEntry(channel->module(), CFG_SensorDescriptionOfChannels, channel->tag, *length, text))
+ZEL_FN(110, ErrorCode, TAiChannel_setSensorDescription, (AiChannelImpl* channel, int32_t /*length*/,
+       const wchar_t* text),
+       channel->setSensorDescription(text))
 
 ZEL_HIDDEN(111, ErrorCode, TAiCtrlBase_runSensorCalibration, (DaqCtrlBaseImpl* control, int32_t channel,
        const CalibrationData* data),

@@ -1,6 +1,5 @@
 // The functions for analog output, and their table.
-#include "cscl/ao/ao_objects.h"
-#include "cscl/base/settings.h"
+#include "cscl/ao/buffered_ao_ctrl.h"
 
 #define ROWS "cscl/api/ao.inl"
 #define TABLE_TYPE ZelAoFunctions

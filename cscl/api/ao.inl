@@ -50,44 +50,72 @@ ZEL_FN(21, ErrorCode, TAoFeatures_getTriggerDelayRange, (AoFeaturesImpl* feature
        MathInterval* range),
        features->range(analogTrigger(trigger).delayRange, range))
 
-ZEL_LATER(22, ErrorCode, TAoChannel_getScaleTable, (AoChannelImpl* channel, int32_t* size,
-       MapFuncPiece* pieces))
-ZEL_LATER(23, ErrorCode, TAoChannel_setScaleTable, (AoChannelImpl* channel, int32_t size,
-       MapFuncPiece* pieces))
+ZEL_FN(22, ErrorCode, TAoChannel_getScaleTable, (AoChannelImpl* channel, int32_t* size,
+       MapFuncPiece* pieces),
+       channel->getScaleTable(size, pieces))
+ZEL_FN(23, ErrorCode, TAoChannel_setScaleTable, (AoChannelImpl* channel, int32_t size,
+       MapFuncPiece* pieces),
+       channel->setScaleTable(size, pieces))
 ZEL_EMPTY(24)
 
-ZEL_LATER(25, AoFeaturesImpl*, TAoCtrlBase_getFeatures, (DaqCtrlBaseImpl* control))
-ZEL_LATER(26, XArray*, TAoCtrlBase_getChannels, (DaqCtrlBaseImpl* control))
-ZEL_LATER(27, int32_t, TAoCtrlBase_getChannelCount, (DaqCtrlBaseImpl* control))
-ZEL_LATER(28, double, TAoCtrlBase_getExtRefValueForUnipolar, (DaqCtrlBaseImpl* control))
-ZEL_LATER(29, ErrorCode, TAoCtrlBase_setExtRefValueForUnipolar, (DaqCtrlBaseImpl* control, double value))
-ZEL_LATER(30, double, TAoCtrlBase_getExtRefValueForBipolar, (DaqCtrlBaseImpl* control))
-ZEL_LATER(31, ErrorCode, TAoCtrlBase_setExtRefValueForBipolar, (DaqCtrlBaseImpl* control, double value))
+ZEL_FN(25, AoFeaturesImpl*, TAoCtrlBase_getFeatures, (DaqCtrlBaseImpl* control),
+       &control->as<AoCtrlBaseImpl>().m_features)
+ZEL_FN(26, XArray*, TAoCtrlBase_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<AoCtrlBaseImpl>().m_channels)
+ZEL_FN(27, int32_t, TAoCtrlBase_getChannelCount, (DaqCtrlBaseImpl* control),
+       readChannelCount(control->module()))
+ZEL_FN(28, double, TAoCtrlBase_getExtRefValueForUnipolar, (DaqCtrlBaseImpl* control),
+       readElement<double>(control->module(), CFG_ExtRefValueForUnipolar, 0))
+ZEL_FN(29, ErrorCode, TAoCtrlBase_setExtRefValueForUnipolar, (DaqCtrlBaseImpl* control, double value),
+       control->as<AoCtrlBaseImpl>().setExternalReference(CFG_ExtRefValueForUnipolar, value))
+ZEL_FN(30, double, TAoCtrlBase_getExtRefValueForBipolar, (DaqCtrlBaseImpl* control),
+       readElement<double>(control->module(), CFG_ExtRefValueForBipolar, 0))
+ZEL_FN(31, ErrorCode, TAoCtrlBase_setExtRefValueForBipolar, (DaqCtrlBaseImpl* control, double value),
+       control->as<AoCtrlBaseImpl>().setExternalReference(CFG_ExtRefValueForBipolar, value))
 
-ZEL_LATER(32, ErrorCode, TInstantAoCtrl_WriteAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
-       void* raw, double* scaled))
+ZEL_FN(32, ErrorCode, TInstantAoCtrl_WriteAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
+       void* raw, double* scaled),
+       control->module<DaqAoModule>().WriteSamples(uint32_t(start), uint32_t(count), raw, scaled))
 
-ZEL_LATER(33, ErrorCode, TBufferedAoCtrl_Prepare, (DaqCtrlBaseImpl* control))
-ZEL_LATER(34, ErrorCode, TBufferedAoCtrl_RunOnce, (DaqCtrlBaseImpl* control))
-ZEL_LATER(35, ErrorCode, TBufferedAoCtrl_Start, (DaqCtrlBaseImpl* control))
-ZEL_LATER(36, ErrorCode, TBufferedAoCtrl_Stop, (DaqCtrlBaseImpl* control, int32_t action))
-ZEL_LATER(37, void, TBufferedAoCtrl_Release, (DaqCtrlBaseImpl* control))
-ZEL_LATER(38, ErrorCode, TBufferedAoCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
-       int32_t* offset))
-ZEL_LATER(39, ErrorCode, TBufferedAoCtrl_SetData, (DaqCtrlBaseImpl* control, int32_t elementSize,
-       int32_t count, void* data))
-ZEL_LATER(40, void*, TBufferedAoCtrl_getBuffer, (DaqCtrlBaseImpl* control))
-ZEL_LATER(41, int32_t, TBufferedAoCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control))
-ZEL_LATER(42, ScanChannelImpl*, TBufferedAoCtrl_getScanChannel, (DaqCtrlBaseImpl* control))
-ZEL_LATER(43, ConvertClockImpl*, TBufferedAoCtrl_getConvertClock, (DaqCtrlBaseImpl* control))
-ZEL_LATER(44, TriggerImpl*, TBufferedAoCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index))
-ZEL_LATER(45, ZelFlag, TBufferedAoCtrl_getStreaming, (DaqCtrlBaseImpl* control))
-ZEL_LATER(46, ErrorCode, TBufferedAoCtrl_setStreaming, (DaqCtrlBaseImpl* control, uint8_t streaming))
+ZEL_FN(33, ErrorCode, TBufferedAoCtrl_Prepare, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAoCtrlImpl>().Prepare())
+ZEL_FN(34, ErrorCode, TBufferedAoCtrl_RunOnce, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAoCtrlImpl>().RunOnce())
+ZEL_FN(35, ErrorCode, TBufferedAoCtrl_Start, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAoCtrlImpl>().Start())
+ZEL_FN(36, ErrorCode, TBufferedAoCtrl_Stop, (DaqCtrlBaseImpl* control, int32_t action),
+       control->as<BufferedAoCtrlImpl>().Stop(action))
+ZEL_FN(37, void, TBufferedAoCtrl_Release, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAoCtrlImpl>().Release())
+ZEL_FN(38, ErrorCode, TBufferedAoCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
+       int32_t* offset),
+       (control->as<BufferedAoCtrlImpl>().GetBufferStatus(count, offset), Success))
+ZEL_FN(39, ErrorCode, TBufferedAoCtrl_SetData, (DaqCtrlBaseImpl* control, int32_t elementSize,
+       int32_t count, void* data),
+       control->as<BufferedAoCtrlImpl>().SetData(elementSize, count, data))
+ZEL_FN(40, void*, TBufferedAoCtrl_getBuffer, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAoCtrlImpl>().buffer())
+ZEL_FN(41, int32_t, TBufferedAoCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAoCtrlImpl>().capacity())
+ZEL_FN(42, ScanChannelImpl*, TBufferedAoCtrl_getScanChannel, (DaqCtrlBaseImpl* control),
+       &control->as<BufferedAoCtrlImpl>().m_scanChannel)
+ZEL_FN(43, ConvertClockImpl*, TBufferedAoCtrl_getConvertClock, (DaqCtrlBaseImpl* control),
+       &control->as<BufferedAoCtrlImpl>().m_convertClock)
+ZEL_FN(44, TriggerImpl*, TBufferedAoCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
+       control->as<BufferedAoCtrlImpl>().trigger(index))
+ZEL_FN(45, ZelFlag, TBufferedAoCtrl_getStreaming, (DaqCtrlBaseImpl* control),
+       control->as<BufferedAoCtrlImpl>().isStreaming())
+ZEL_FN(46, ErrorCode, TBufferedAoCtrl_setStreaming, (DaqCtrlBaseImpl* control, uint8_t streaming),
+       control->as<BufferedAoCtrlImpl>().setStreaming(streaming))
 
-ZEL_LATER(47, double, TAoChannel_getExtRefBipolar, (AoChannelImpl* channel))
-ZEL_LATER(48, ErrorCode, TAoChannel_setExtRefBipolar, (AoChannelImpl* channel, double value))
-ZEL_LATER(49, double, TAoChannel_getExtRefUnipolar, (AoChannelImpl* channel))
-ZEL_LATER(50, ErrorCode, TAoChannel_setExtRefUnipolar, (AoChannelImpl* channel, double value))
+ZEL_FN(47, double, TAoChannel_getExtRefBipolar, (AoChannelImpl* channel),
+       channel->getExternalReference(CFG_ExtRefValueForBipolar))
+ZEL_FN(48, ErrorCode, TAoChannel_setExtRefBipolar, (AoChannelImpl* channel, double value),
+       channel->setExternalReference(CFG_ExtRefValueForBipolar, value))
+ZEL_FN(49, double, TAoChannel_getExtRefUnipolar, (AoChannelImpl* channel),
+       channel->getExternalReference(CFG_ExtRefValueForUnipolar))
+ZEL_FN(50, ErrorCode, TAoChannel_setExtRefUnipolar, (AoChannelImpl* channel, double value),
+       channel->setExternalReference(CFG_ExtRefValueForUnipolar, value))
 
 ZEL_FN(51, ZelFlag, TAoFeatures_getRetriggerable, (AoFeaturesImpl* features),
        features->value<bool>(CFG_FeatureRetriggerable))

@@ -19,11 +19,11 @@ ErrorCode BufferedCore::checkIdle()
 // A prepared control keeps its buffer until a setting changes.
 ErrorCode BufferedCore::Prepare()
 {
-    const std::lock_guard lock(m_prepareLock);
+    const Lock lock(m_mutex);
     if (ErrorCode result = checkIdle()) {
         return result;
     }
-    if (m_control.m_state != Idle) {
+    if (isPrepared()) {
         return Success;
     }
     loadScanCount();
@@ -31,39 +31,34 @@ ErrorCode BufferedCore::Prepare()
     uint32_t length = 0;
     void* buffer = nullptr;
     const ErrorCode result = prepareModule(length, buffer);
+    if (ZelFailed(result)) {
+        giveBack(); // what an earlier preparation has left
+        return result;
+    }
     m_buffer = buffer;
     m_length = int32_t(length);
-    m_control.m_state = result == Success ? Prepared : Idle;
+    setState(result == Success ? Prepared : Idle);
     return result;
-}
-
-ErrorCode BufferedCore::Stop()
-{
-    const ControlState state = m_control.getState();
-    if (state == Idle || state == Uninited) {
-        return Success;
-    }
-    m_control.m_state = Stopped;
-    return stopModule();
 }
 
 void BufferedCore::Release()
 {
-    giveBack();
+    const Lock lock(m_mutex);
     if (m_control.isSelected()) {
-        m_control.m_state = Idle;
+        giveBack();
     }
-    m_lane.wake.set();
 }
 
 void BufferedCore::giveBack()
 {
-    const std::lock_guard lock(m_dataLock);
-    if (m_buffer) {
+    if (m_buffer || m_length) {
         releaseModule();
     }
     m_buffer = nullptr;
     m_length = 0;
+    setState(Idle);
+    m_releases++;
+    m_changed.notify_all();
 }
 
 void BufferedCore::GetBufferStatus(int32_t* count, int32_t* offset)
@@ -73,8 +68,35 @@ void BufferedCore::GetBufferStatus(int32_t* count, int32_t* offset)
     *offset = int32_t(status.AiDataReady.DataOffset);
 }
 
+// The lock keeps the end of one run from being taken for that of the next.
+void BufferedCore::refresh()
+{
+    if (m_control.m_state != Running) {
+        return;
+    }
+    const Lock lock(m_mutex);
+    if (m_control.m_state == Running && hasStopped()) {
+        setState(Stopped);
+    }
+}
+
 // ---------------------------------------------------------------------------------------------
 // Settings
+
+TriggerImpl* BufferedCore::trigger(int32_t index)
+{
+    const std::span<TriggerImpl> all = triggers();
+    return size_t(uint32_t(index)) < all.size() ? &all[uint32_t(index)] : nullptr;
+}
+
+ErrorCode BufferedCore::setStreaming(bool streaming)
+{
+    const ErrorCode refusal = m_control.checkRules(WhenNotRunning);
+    if (!refusal) {
+        m_streaming = streaming;
+    }
+    return refusal;
+}
 
 void BufferedCore::loadScanCount()
 {
@@ -87,10 +109,20 @@ int32_t BufferedCore::delayFactor()
     return readValue<int32_t>(m_control.module(), m_kind.scanMethod) == 0 ? int32_t(m_scanCount) : 1;
 }
 
+std::span<TriggerImpl> BufferedCore::devicesTriggers()
+{
+    const std::span<TriggerImpl> all = triggers();
+    if (m_kind.triggerCount == kNoProperty) {
+        return all;
+    }
+    const size_t count = readValue<uint32_t>(m_control.module(), m_kind.triggerCount);
+    return all.first(std::min(count, all.size()));
+}
+
 void BufferedCore::loadDelays()
 {
     const int32_t factor = delayFactor();
-    for (TriggerImpl& trigger : triggers()) {
+    for (TriggerImpl& trigger : devicesTriggers()) {
         trigger.delayCount = trigger.value<int32_t>(trigger.ids.delayCount) / factor;
     }
 }
@@ -98,39 +130,57 @@ void BufferedCore::loadDelays()
 void BufferedCore::writeDelays()
 {
     const int32_t factor = delayFactor();
-    for (TriggerImpl& trigger : triggers()) {
+    for (TriggerImpl& trigger : devicesTriggers()) {
         trigger.setValue(trigger.ids.delayCount, trigger.delayCount * factor);
     }
     loadDelays();
 }
 
+bool BufferedCore::hasStopTrigger()
+{
+    constexpr TriggerAction kStops = 2;
+    return std::ranges::any_of(devicesTriggers(), [](const TriggerImpl& trigger) {
+        return trigger.delayCount != 0 && trigger.get(&TriggerIds::source) != 0 &&
+               trigger.get(&TriggerIds::action) == kStops;
+    });
+}
+
+void BufferedCore::reload()
+{
+    m_sampleSize = readValue<uint32_t>(m_control.module(), CFG_FeatureDataSize);
+    loadScanCount();
+    loadSettings();
+}
+
 // ---------------------------------------------------------------------------------------------
 // Binding to a device
 
-void BufferedCore::select(std::span<Lane> lanes)
+void BufferedCore::select()
 {
     m_removed = false;
-    loadScanCount();
-    loadSettings();
-    m_control.listen(EvtDeviceRemoved, DaqCtrlBaseImpl::ForReaders);
-    for (Lane& lane : lanes) {
-        for (EventId event : m_kind.wakes) {
-            m_control.listen(EventId(event + int32_t(lane.channel)), DaqCtrlBaseImpl::ForReaders);
-        }
+    reload();
+    if (!m_kind.wakes.empty()) {
+        m_control.listen(EvtDeviceRemoved, DaqCtrlBaseImpl::ForReaders);
     }
 }
 
-// Leaves no reader in a module that is about to close.
-void BufferedCore::unbind(std::span<Lane> lanes)
+void BufferedCore::listenForReaders(const Lane& lane)
 {
+    for (EventId event : m_kind.wakes) {
+        m_control.listen(eventOf(event, lane), DaqCtrlBaseImpl::ForReaders);
+    }
+}
+
+// Leaves nobody in a module that is about to close.
+void BufferedCore::unbind()
+{
+    Lock lock(m_mutex);
+    for (TriggerImpl& trigger : triggers()) {
+        trigger.delayCount = 0;
+    }
     giveBack();
-    {
-        const std::lock_guard lock(m_dataLock);
-        m_control.m_module = dummyModule(m_control.kind().module);
-    }
-    for (Lane& lane : lanes) {
-        lane.wake.set();
-    }
+    m_control.m_module = dummyModule(m_control.kind().module);
+    m_changed.wait(lock, [this] { return m_visits == 0; });
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -144,37 +194,18 @@ EventStatus BufferedCore::statusOf(EventId event)
     return status;
 }
 
-bool BufferedCore::hasStopped(Lane& lane)
+void BufferedCore::wake(EventId event)
 {
-    return statusOf(EventId(m_kind.stopped + int32_t(lane.channel))).Words[m_kind.stoppedWord] != 0;
-}
-
-void BufferedCore::refresh(Lane& lane)
-{
-    if (m_control.m_state == Running && hasStopped(lane)) {
-        m_control.m_state = Stopped;
-    }
-}
-
-void BufferedCore::acknowledge(EventId event, uint32_t count)
-{
-    m_control.clearEvent(event, count);
-}
-
-void BufferedCore::wake(EventId event, Lane& lane)
-{
-    if (event == EvtDeviceRemoved) {
-        m_removed = true;
-    }
-    lane.wake.set();
+    const Lock lock(m_mutex);
+    m_removed = m_removed || event == EvtDeviceRemoved;
+    m_changed.notify_all();
 }
 
 void BufferedCore::handle(EventId event, Lane& lane)
 {
     const EventId ofFirst = EventId(event - int32_t(lane.channel));
     const auto rule = std::ranges::find(m_kind.events, ofFirst, &BufferedEvent::event);
-    const ControlState state = m_control.getState();
-    if (rule == m_kind.events.end() || state == Uninited || state == Idle) {
+    if (rule == m_kind.events.end() || !isPrepared()) {
         return;
     }
     const bool reportsData = rule->how == BufferedEvent::Data;
@@ -183,7 +214,7 @@ void BufferedCore::handle(EventId event, Lane& lane)
     }
     BfdAiEventArgs args = {event, 0, 0, 0};
     if (rule->arguments != 0) {
-        const EventStatus status = statusOf(EventId(rule->status + int32_t(lane.channel)));
+        const EventStatus status = statusOf(eventOf(rule->status, lane));
         const uint32_t count = status.AiDataReady.DataCount;
         args.Offset = int32_t(status.AiDataReady.DataOffset);
         args.Count = rule->arguments > 1 ? int32_t(reportsData ? wholeScans(count) : count) : 0;
@@ -201,105 +232,155 @@ void BufferedCore::handle(EventId event, Lane& lane)
 }
 
 // ---------------------------------------------------------------------------------------------
-// Reading
+// Waiting
 
-ErrorCode BufferedCore::waitForStop(Lane& lane)
+BufferedCore::Visit::Visit(BufferedCore& core)
+    : m_core(core)
+    , m_lock(core.m_mutex)
+    , m_releases(core.m_releases)
 {
-    for (;;) {
-        const uint32_t seen = lane.wake.count();
-        if (isOver()) {
+    core.m_visits++;
+}
+
+BufferedCore::Visit::~Visit()
+{
+    if (m_lane) {
+        m_lane->isRead = false;
+    }
+    m_core.m_visits--;
+    m_core.m_changed.notify_all();
+}
+
+ErrorCode BufferedCore::Visit::wait(Clock::time_point end)
+{
+    // What a waiter needs may come without an event, for instance to a handler: no event is heard then.
+    constexpr auto kLongestWait = std::chrono::milliseconds(100);
+    const Clock::time_point now = Clock::now();
+    if (now >= end) {
+        return WarningFuncTimeout;
+    }
+    m_core.m_changed.wait_until(m_lock, std::min(end, now + kLongestWait));
+    return isOver() ? WarningFuncStopped : Success;
+}
+
+// A handler comes in between. It would wait for a reader that waits for the handler's thread.
+ErrorCode BufferedCore::Visit::takeTurn(Lane& lane, Clock::time_point end)
+{
+    if (DaqCtrlBaseImpl::isInHandler()) {
+        return Success;
+    }
+    while (lane.isRead) {
+        if (ErrorCode result = wait(end)) {
+            return result;
+        }
+    }
+    lane.isRead = true;
+    m_lane = &lane;
+    return Success;
+}
+
+ErrorCode BufferedCore::waitForStop(Visit& visit)
+{
+    while (!hasStopped()) {
+        if (m_removed) {
             return WarningFuncStopped;
         }
-        if (hasStopped(lane)) {
-            return Success;
+        if (ErrorCode result = visit.wait(Clock::time_point::max())) {
+            return result;
         }
-        lane.wake.wait(seen, Signal::Clock::time_point::max());
     }
+    refresh();
+    return Success;
+}
+
+// ---------------------------------------------------------------------------------------------
+// Reading
+
+ErrorCode BufferedCore::checkData(int32_t count, const void* data)
+{
+    if (count < 0) {
+        return ErrorParamOutOfRange;
+    }
+    return count != 0 && !data ? ErrorBufferIsNull : Success;
+}
+
+// Reads what there is, and tells the module how much that was.
+ErrorCode BufferedCore::take(Lane& lane, Wanted& wanted)
+{
+    uint32_t count = wanted.count;
+    uint32_t marks = wanted.markRoom;
+    const ErrorCode result = readModule(lane, count, wanted.elementSize, wanted.data, wanted.startTime,
+                                        wanted.marks ? &marks : nullptr, wanted.marks);
+    if (ZelFailed(result)) {
+        return result;
+    }
+    lane.taken = true;
+    acknowledge(dataEvent(lane), count);
+    wanted.count -= count;
+    wanted.data += size_t(count) * wanted.elementSize;
+    if (count != 0) {
+        wanted.startTime = nullptr;
+    }
+    if (wanted.marks) {
+        wanted.markRoom -= marks;
+        wanted.marks += marks;
+    }
+    return result;
 }
 
 ErrorCode BufferedCore::readOnce(Lane& lane, uint32_t elementSize, int32_t count, void* data)
 {
-    if (count < 0) {
-        return ErrorParamOutOfRange;
+    if (ErrorCode result = checkData(count, data)) {
+        return result;
     }
-    const std::lock_guard lock(m_dataLock);
-    uint32_t delivered = uint32_t(count);
-    const ErrorCode result = readModule(lane, delivered, elementSize, data, nullptr, nullptr, nullptr);
-    if (!ZelFailed(result)) {
-        lane.taken = true;
-        acknowledge(EventId(m_kind.events.front().event + int32_t(lane.channel)), delivered);
+    const Lock lock(m_mutex);
+    Wanted wanted = {elementSize, uint32_t(count), static_cast<uint8_t*>(data)};
+    return take(lane, wanted);
+}
+
+ErrorCode BufferedCore::read(Lane& lane, uint32_t elementSize, int32_t count, void* data, int32_t timeout,
+                             ReadResult answer)
+{
+    const auto end =
+        timeout < 0 ? Clock::time_point::max() : Clock::now() + std::chrono::milliseconds(timeout);
+    const uint32_t room = answer.markCount && answer.marks ? uint32_t(std::max(0, *answer.markCount)) : 0;
+    Wanted wanted = {
+        elementSize, uint32_t(std::max(0, count)), static_cast<uint8_t*>(data), answer.startTime, room,
+        answer.marks};
+    ErrorCode result = checkData(count, data);
+    if (result == Success) {
+        Visit visit(*this);
+        result = visit.takeTurn(lane, end);
+        if (result == Success) {
+            result = readUntil(end, visit, lane, wanted);
+        }
+    }
+    if (answer.count) {
+        *answer.count = std::max(0, count) - int32_t(wanted.count);
+    }
+    if (answer.markCount) {
+        *answer.markCount = int32_t(room - wanted.markRoom);
     }
     return result;
 }
 
-ErrorCode BufferedCore::read(Lane& lane, uint32_t elementSize, int32_t count, void* data, int32_t timeout,
-                             ReadResult wanted)
+ErrorCode BufferedCore::readUntil(Clock::time_point end, Visit& visit, Lane& lane, Wanted& wanted)
 {
-    if (wanted.count) {
-        *wanted.count = 0;
-    }
-    if (count < 0) {
-        return ErrorParamOutOfRange;
-    }
-    // A handler doesn't wait for a reader that waits for the handler's thread.
-    std::unique_lock reader(lane.reader, std::defer_lock);
-    if (!DaqCtrlBaseImpl::isInHandler()) {
-        reader.lock();
-    }
-    const auto end = timeout < 0 ? Signal::Clock::time_point::max()
-                                 : Signal::Clock::now() + std::chrono::milliseconds(timeout);
-    const EventId dataReady = EventId(m_kind.events.front().event + int32_t(lane.channel));
-    auto* position = static_cast<uint8_t*>(data);
-    uint32_t left = uint32_t(count);
-    uint32_t markRoom = wanted.markCount ? uint32_t(std::max(0, *wanted.markCount)) : 0;
-    uint32_t marks = 0;
-    ErrorCode result = Success;
-
-    std::unique_lock lock(m_dataLock);
     for (;;) {
-        const uint32_t seen = lane.wake.count(); // before the status is read, so that no signal is lost
-        const EventStatus status = statusOf(EventId(m_kind.stopped + int32_t(lane.channel)));
-        const bool stopped = status.Words[m_kind.stoppedWord] != 0;
+        const EventStatus status = statusOf(eventOf(m_kind.stopped, lane));
+        const bool stopped = m_removed || status.Words[m_kind.stoppedWord] != 0;
         if (!m_byRecord || stopped || m_recordsRead < status.AiDataReady.RecordCount) {
-            uint32_t delivered = left;
-            uint32_t newMarks = markRoom - marks;
-            result = readModule(lane, delivered, elementSize, position, wanted.startTime, &newMarks,
-                                wanted.marks ? wanted.marks + marks : nullptr);
-            if (ZelFailed(result)) {
-                break;
-            }
-            lane.taken = true;
-            acknowledge(dataReady, delivered);
-            left -= delivered;
-            position += size_t(delivered) * elementSize;
-            marks += newMarks;
-            if (delivered != 0) {
-                wanted.startTime = nullptr; // the first sample's
-            }
-            if (result == WarningRecordEnd) {
-                m_recordsRead++;
-            }
-            if (left == 0 || result != Success) {
-                break;
+            const ErrorCode result = take(lane, wanted);
+            m_recordsRead += result == WarningRecordEnd;
+            if (wanted.count == 0 || result != Success) {
+                return result;
             }
         }
-        if (stopped || timeout == 0) {
-            result = stopped ? WarningFuncStopped : WarningFuncTimeout;
-            break;
+        if (stopped) {
+            return WarningFuncStopped;
         }
-        lock.unlock();
-        const bool inTime = lane.wake.wait(seen, end);
-        lock.lock();
-        if (isOver() || !inTime) {
-            result = isOver() ? WarningFuncStopped : WarningFuncTimeout;
-            break;
+        if (ErrorCode result = visit.wait(end)) {
+            return result;
         }
     }
-    if (wanted.count) {
-        *wanted.count = count - int32_t(left);
-    }
-    if (wanted.markCount) {
-        *wanted.markCount = int32_t(marks);
-    }
-    return result;
 }

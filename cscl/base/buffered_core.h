@@ -1,5 +1,5 @@
-// What all buffered controls share: preparing, starting, stopping and releasing an acquisition or output,
-// events, and readers that wait for data.
+// What all buffered controls share: preparing, starting and releasing an acquisition or output, events, and
+// readers that wait for data. `OutputCore` adds what only outputs need.
 //
 // A buffered control derives from `Buffered<Base>`, where `Base` is the control base of its module kind. It
 // describes itself with a `BufferedKind` and overrides the module's calls below.
@@ -7,17 +7,19 @@
 // The buffer belongs to the module: it comes from the module's prepare call and goes back with its release
 // call.
 //
-// THREADS: `m_prepareLock` is held during a preparation, `m_dataLock` while data is copied; neither while a
-// thread waits or a handler runs.
+// THREADS: The module's calls for buffered work are made with the core's lock held, one at a time. Not so a
+// call that returns only when the hardware has stopped, and no thread holds the lock while it waits, calls a
+// handler, or unregisters an event. A thread may take the lock again that it holds already.
 #ifndef CSCL_BUFFERED_CORE_H
 #define CSCL_BUFFERED_CORE_H
 
 #include <atomic>
+#include <chrono>
+#include <condition_variable>
 #include <mutex>
 #include <span>
 
 #include "cscl/base/settings.h"
-#include "cscl/base/signal.h"
 
 // How a kernel event reaches the program's handlers.
 struct BufferedEvent {
@@ -36,11 +38,12 @@ struct BufferedEvent {
 
 struct BufferedKind {
     std::span<const BufferedEvent> events; // the first one reports data
-    std::span<const EventId> wakes;        // readers
+    std::span<const EventId> wakes{};      // readers
     EventId stopped;                       // its status tells whether the hardware has stopped
     uint32_t stoppedWord;                  // which word of the status does
     PropertyId scanCount;                  // channels of a scan
     PropertyId scanMethod;                 // 0: a trigger's delay counts samples, else scans
+    PropertyId triggerCount = kNoProperty; // without it, the device has all triggers of the control
 };
 
 class BufferedCore {
@@ -53,7 +56,6 @@ public:
     BufferedCore(const BufferedCore&) = delete;
 
     ErrorCode Prepare();
-    ErrorCode Stop();
     void Release();
     // Samples that are ready, in whole scans, and where in the buffer they begin.
     void GetBufferStatus(int32_t* count, int32_t* offset);
@@ -61,19 +63,58 @@ public:
     void* buffer() const { return m_buffer; }
     int32_t capacity() const { return m_length; }
 
+    // Null for a trigger that the control doesn't have.
+    TriggerImpl* trigger(int32_t index);
+
+    // Where the program can choose: run without an end, or for one buffer.
+    bool isStreaming() const { return m_streaming; }
+    ErrorCode setStreaming(bool streaming);
+
 protected:
+    using Lock = std::unique_lock<std::recursive_mutex>;
+    using Clock = std::chrono::steady_clock;
+
     // One stream of data. Most controls have one; a buffered counter control has one for each counter.
     struct Lane {
         uint32_t channel = 0; // its events follow those of channel 0
         std::atomic<bool> taken = false;
-        Signal wake;
-        std::mutex reader; // the program's readers come one after the other
+        bool isRead = false; // by a thread of the program's
+    };
+
+    // A call that may wait. It has the lock but for the waits, and ends before the control loses its module.
+    class Visit {
+    public:
+        explicit Visit(BufferedCore& core);
+        ~Visit();
+        Visit(const Visit&) = delete;
+
+        // `Success` when something has happened, or may have: look again. `WarningFuncTimeout` when `end` has
+        // passed, `WarningFuncStopped` when the buffer isn't the one any more that the call began with.
+        ErrorCode wait(Clock::time_point end);
+        // Waits until the program's other readers have finished.
+        ErrorCode takeTurn(Lane& lane, Clock::time_point end);
+        // For a call of the module that takes its time.
+        template <class Call>
+        ErrorCode callUnlocked(Call call)
+        {
+            m_lock.unlock();
+            const ErrorCode result = call();
+            m_lock.lock();
+            return result;
+        }
+        bool isOver() const { return m_core.m_releases != m_releases; }
+
+    private:
+        BufferedCore& m_core;
+        Lock m_lock;
+        const uint32_t m_releases;
+        Lane* m_lane = nullptr; // that this visit reads
     };
 
     // What a reader gets beside the data; null where it is not wanted.
     struct ReadResult {
         int32_t* count = nullptr;
-        double* startTime = nullptr;
+        double* startTime = nullptr;  // of the first sample
         int32_t* markCount = nullptr; // room on entry
         DataMark* marks = nullptr;
     };
@@ -82,109 +123,158 @@ protected:
 
     // `length` is the buffer's in samples: what the control wants, then what it gets.
     virtual ErrorCode prepareModule(uint32_t& length, void*& buffer) = 0;
-    virtual ErrorCode stopModule() = 0;
     virtual ErrorCode releaseModule() = 0;
     virtual ErrorCode readModule(Lane& /*lane*/, uint32_t& /*count*/, uint32_t /*elementSize*/,
                                  void* /*data*/, double* /*startTime*/, uint32_t* /*markCount*/, DataMark*)
     {
         return ErrorFuncNotSpted;
     }
+    virtual bool hasStopped() { return statusOf(m_kind.stopped).Words[m_kind.stoppedWord] != 0; }
 
     virtual void loadSettings() { loadDelays(); }
-    virtual std::span<TriggerImpl> triggers() = 0; // as many as the device has
+    virtual std::span<TriggerImpl> triggers() = 0;
 
     // ---- For use in the controls ----
 
-    // A start: prepares if need be, then `start` runs the module.
+    // `ErrorFuncNotInited` or `ErrorFuncBusy` when the control can't start now.
+    ErrorCode checkIdle();
+    // Lets `start` start the module, which is prepared.
     template <class Start>
-    ErrorCode startWith(Start start)
+    ErrorCode run(Start start)
     {
-        if (ErrorCode result = Prepare()) {
-            return result;
-        }
+        const Lock lock(m_mutex);
         m_removed = false;
         m_recordsRead = 0;
         const ErrorCode result = start();
         if (result == Success) {
-            m_control.m_state = Running;
+            setState(Running);
         }
         return result;
     }
-    // `ErrorFuncNotInited` or `ErrorFuncBusy` when the control can't start now.
-    ErrorCode checkIdle();
-    // Waits until the hardware has stopped.
-    ErrorCode waitForStop(Lane& lane);
+    // The same with a `start` that returns when the hardware has stopped.
+    template <class Start>
+    ErrorCode runWithin(Visit& visit, Start start)
+    {
+        const ErrorCode result = visit.callUnlocked(start);
+        if (result == Success && !visit.isOver()) {
+            setState(Stopped);
+        }
+        return result;
+    }
+    // Lets `stop` stop the module, unless there is nothing to stop.
+    template <class Stop>
+    ErrorCode stopWith(Stop stop)
+    {
+        const Lock lock(m_mutex);
+        if (!isPrepared()) {
+            return Success;
+        }
+        setState(Stopped);
+        return stop();
+    }
+    ErrorCode waitForStop(Visit& visit);
 
-    // Reads `count` elements and waits for them up to `timeout` milliseconds, without a limit when that is
-    // negative.
-    ErrorCode read(Lane& lane, uint32_t elementSize, int32_t count, void* data, int32_t timeout,
-                   ReadResult result);
+    // Prepared, running or stopped.
+    bool isPrepared() { return m_control.getState() >= Prepared; }
+    void setState(ControlState state) { m_control.m_state = state; }
+
+    static ErrorCode checkData(int32_t count, const void* data);
     // Reads what is there.
     ErrorCode readOnce(Lane& lane, uint32_t elementSize, int32_t count, void* data);
+    // Waits for what isn't there yet, up to `timeout` milliseconds, or without a limit when that is negative.
+    ErrorCode read(Lane& lane, uint32_t elementSize, int32_t count, void* data, int32_t timeout,
+                   ReadResult result);
 
-    bool hasStopped(Lane& lane);
     EventStatus statusOf(EventId event);
-    uint32_t wholeScans(uint32_t samples) const { return samples / m_scanCount * m_scanCount; }
-    void loadScanCount();
+    EventId eventOf(EventId ofFirst, const Lane& lane) const
+    {
+        return EventId(ofFirst + int32_t(lane.channel));
+    }
+    EventId dataEvent(const Lane& lane) const { return eventOf(m_kind.events.front().event, lane); }
+    void acknowledge(EventId event, uint32_t count) { m_control.clearEvent(event, count); }
+    uint32_t wholeScans(uint32_t samples) const { return samples - samples % m_scanCount; }
     void loadDelays();
+    // Whether a trigger ends records, each some time after it has come.
+    bool hasStopTrigger();
 
-    void select(std::span<Lane> lanes);
-    void unbind(std::span<Lane> lanes);
-    void refresh(Lane& lane);
+    void select();
+    void listenForReaders(const Lane& lane);
+    void unbind();
+    void reload();
+    void refresh();
     void handle(EventId event, Lane& lane);
-    void wake(EventId event, Lane& lane);
+    void wake(EventId event);
 
     DaqCtrlBaseImpl& m_control;
     const BufferedKind& m_kind;
-    uint32_t m_scanCount = 1;
-    bool m_byRecord = false; // data are read only when a record is complete
-    Lane m_lane;
+    std::recursive_mutex m_mutex;
+    std::atomic<uint32_t> m_scanCount = 1;
+    std::atomic<uint32_t> m_sampleSize = 0; // of the device's raw samples, in bytes
+    bool m_byRecord = false;                // data are read only when a record is complete
 
 private:
+    // What a reader still wants.
+    struct Wanted {
+        uint32_t elementSize;
+        uint32_t count;
+        uint8_t* data;
+        double* startTime = nullptr;
+        uint32_t markRoom = 0;
+        DataMark* marks = nullptr;
+    };
+
+    std::span<TriggerImpl> devicesTriggers();
+    void loadScanCount();
     void writeDelays();
     int32_t delayFactor();
     void giveBack();
-    // Removed, released or unbound: no data will come.
-    bool isOver() const { return m_removed || !m_buffer; }
-    void acknowledge(EventId event, uint32_t count);
+    ErrorCode take(Lane& lane, Wanted& wanted);
+    ErrorCode readUntil(Clock::time_point end, Visit& visit, Lane& lane, Wanted& wanted);
 
-    std::mutex m_prepareLock;
-    std::mutex m_dataLock; // of the next two
+    std::atomic<bool> m_streaming = false;
     std::atomic<void*> m_buffer = nullptr;
     std::atomic<int32_t> m_length = 0;
-    std::atomic<bool> m_removed = false;
-    std::atomic<uint32_t> m_recordsRead = 0;
+
+    // With the lock
+    std::condition_variable_any m_changed;
+    uint32_t m_visits = 0;
+    uint32_t m_releases = 0;
+    uint32_t m_recordsRead = 0;
+    bool m_removed = false; // the device, since the last start
 };
 
-// Joins the core and a control base, for controls with one lane.
-template <class Base>
-class Buffered : public Base, public BufferedCore {
+// Joins a core and a control base, for controls with one lane.
+template <class Base, class Core = BufferedCore>
+class Buffered : public Base, public Core {
 public:
     Buffered(const ControlKind& kind, const BufferedKind& buffered)
         : Base(kind)
-        , BufferedCore(static_cast<DaqCtrlBaseImpl&>(*this), buffered)
+        , Core(static_cast<DaqCtrlBaseImpl&>(*this), buffered)
     {
     }
 
-    void ReloadProperties() override { loadSettings(); }
+    void ReloadProperties() override { this->reload(); }
 
 protected:
     ErrorCode onSelected() override
     {
         const ErrorCode result = Base::onSelected();
         if (result == Success) {
-            select({&m_lane, 1});
+            this->select();
+            this->listenForReaders(m_lane);
         }
         return result;
     }
     void beforeRelease() override
     {
-        unbind({&m_lane, 1});
+        this->unbind();
         Base::beforeRelease();
     }
-    void RefreshState() override { refresh(m_lane); }
-    void OnKernEvent(EventId event) override { handle(event, m_lane); }
-    void wakeReaders(EventId event) override { wake(event, m_lane); }
+    void RefreshState() override { this->refresh(); }
+    void OnKernEvent(EventId event) override { this->handle(event, m_lane); }
+    void wakeReaders(EventId event) override { this->wake(event); }
+
+    typename Core::Lane m_lane;
 };
 
 #endif

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "cscl/ai/buffered_ai_ctrl.h"
+#include "cscl/ao/buffered_ao_ctrl.h"
 #include "cscl/dio/dio_ctrl.h"
 
 namespace {
@@ -63,8 +64,8 @@ constexpr ControlKind kControlKinds[] = {
     {.bit = CtrlInstantAi, .module = DaqAi, .canOnlyRead = true, .make = make<InstantAiCtrlImpl>},
     {.bit = CtrlBufferedAi, .module = DaqAi, .events = kBufferedAiEvents, .make = make<BufferedAiCtrlImpl>},
     {.bit = CtrlWaveformAi, .module = DaqAi, .events = kWaveformAiEvents, .make = make<WaveformAiCtrlImpl>},
-    {.bit = CtrlInstantAo, .module = DaqAo},
-    {.bit = CtrlBufferedAo, .module = DaqAo, .events = kBufferedAoEvents},
+    {.bit = CtrlInstantAo, .module = DaqAo, .make = make<InstantAoCtrlImpl>},
+    {.bit = CtrlBufferedAo, .module = DaqAo, .events = kBufferedAoEvents, .make = make<BufferedAoCtrlImpl>},
     {.bit = CtrlInstantDi,
      .module = DaqDio,
      .canOnlyRead = true,

@@ -161,8 +161,11 @@ void DaqCtrlBaseImpl::OnPropChanged(PropertyId)
 
 void DaqCtrlBaseImpl::OnDeviceStateChanged(bool removed)
 {
-    if (removed && isSelected()) {
-        m_state = Idle;
+    if (!removed) {
+        return;
+    }
+    for (ControlState state : {Prepared, Running, Stopped}) {
+        m_state.compare_exchange_strong(state, Idle);
     }
 }
 

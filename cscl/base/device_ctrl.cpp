@@ -25,8 +25,6 @@ constexpr struct {
     {L"HwSpec.Wdt.Flag", CFG_DeviceWdtFlag},
 };
 
-constexpr PropertyId kNoProperty = PropertyId(-1);
-
 PropertyId findHardwareSetting(const wchar_t* name)
 {
     for (const auto& setting : kHardwareSettings) {

@@ -8,9 +8,12 @@
 
 #include <memory>
 #include <span>
+#include <string_view>
 
 #include "cscl/base/array.h"
 #include "xdev/prop_access.h"
+
+constexpr PropertyId kNoProperty = PropertyId(-1);
 
 // One property, read whole. The heap is used only for more than a kilobyte.
 class DaqProperty {
@@ -78,6 +81,11 @@ ErrorCode writeElement(DaqModule& module, PropertyId id, uint32_t index, Element
     elements[index] = value;
     return property.write();
 }
+
+// A text such as L"{one}{two}" has an entry for each channel. `length` is in characters, terminator included:
+// the buffer's on entry and the entry's on return. A buffer that is too short gets the beginning.
+ErrorCode readTextEntry(DaqModule& module, PropertyId id, uint32_t index, int32_t& length, wchar_t* buffer);
+ErrorCode writeTextEntry(DaqModule& module, PropertyId id, uint32_t index, std::wstring_view text);
 
 // Whether the property has a value at all; it isn't read.
 bool isOffered(DaqModule& module, PropertyId id);

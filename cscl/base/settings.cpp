@@ -1,5 +1,7 @@
 #include "cscl/base/settings.h"
 
+#include <algorithm>
+
 ErrorCode ScanChannelImpl::keep(int32_t ScanChannelImpl::*member, int32_t value)
 {
     if (const ErrorCode refusal = owner->checkRules(WhenNotRunning)) {
@@ -7,6 +9,25 @@ ErrorCode ScanChannelImpl::keep(int32_t ScanChannelImpl::*member, int32_t value)
     }
     this->*member = value;
     owner->OnPropChanged(CFG_SectionDataCount);
+    return Success;
+}
+
+void ScanChannelImpl::load(int32_t sectionLength)
+{
+    intervalCount = sectionLength;
+    samples = sectionLength ? 2 * sectionLength : kDefaultSamples;
+}
+
+// Sections and buffers count the samples of all channels.
+ErrorCode ScanChannelImpl::apply(uint32_t channels, uint32_t& bufferLength) const
+{
+    const int64_t section = int64_t(intervalCount) * channels;
+    const int64_t buffer = int64_t(samples) * channels;
+    if (std::min(section, buffer) < 0 || std::max(section, buffer) > INT32_MAX) {
+        return ErrorParamOutOfRange;
+    }
+    setValue(CFG_SectionDataCount, int32_t(section));
+    bufferLength = uint32_t(buffer);
     return Success;
 }
 

@@ -10,12 +10,19 @@
 #include "cscl/base/sub_object.h"
 #include "cscl/base/trigger_ids.h"
 
+constexpr int32_t kDefaultSamples = 1024;
+
 struct ScanChannelImpl : SubObject {
-    // Per channel. Kept here; the control reads them when it prepares.
-    int32_t samples = 0;
-    int32_t intervalCount = 0;
+    // Of each channel. Kept here until the control prepares.
+    int32_t samples = 0;       // in the buffer
+    int32_t intervalCount = 0; // from one report of data to the next
 
     ErrorCode keep(int32_t ScanChannelImpl::*member, int32_t value);
+
+    // For the control, when it gets a device, prepares, and loses the device.
+    void load(int32_t sectionLength);
+    ErrorCode apply(uint32_t channels, uint32_t& bufferLength) const;
+    void clear() { samples = intervalCount = 0; }
 };
 
 struct ScanClockImpl : SubObject {};

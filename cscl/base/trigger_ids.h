@@ -4,7 +4,7 @@
 
 #include <span>
 
-#include "zelkctrl.h"
+#include "cscl/base/property.h"
 
 struct TriggerIds {
     // settings
@@ -58,9 +58,9 @@ constexpr TriggerIds kDoTriggers[] = {
 // A trigger that doesn't exist has identifiers that name no property.
 inline const TriggerIds& findTrigger(std::span<const TriggerIds> triggers, int32_t index)
 {
-    constexpr PropertyId kNone = PropertyId(-1);
-    static constexpr TriggerIds kNoTrigger = {kNone, kNone, kNone, kNone, kNone, kNone, kNone,
-                                              kNone, kNone, kNone, kNone, kNone, kNone, kNone};
+    static constexpr TriggerIds kNoTrigger = {kNoProperty, kNoProperty, kNoProperty, kNoProperty, kNoProperty,
+                                              kNoProperty, kNoProperty, kNoProperty, kNoProperty, kNoProperty,
+                                              kNoProperty, kNoProperty, kNoProperty, kNoProperty};
     return size_t(uint32_t(index)) < triggers.size() ? triggers[uint32_t(index)] : kNoTrigger;
 }
 

@@ -1,0 +1,114 @@
+#include "cscl/ai/ai_objects.h"
+
+#include <algorithm>
+
+namespace {
+
+// How programs hear what connections a device offers for its channels.
+enum ChannelType : int32_t {
+    SingleEnded = 0,
+    OtherConnections = 1,
+    OneChoiceForAll = 2,
+    ChoicePerChannel = 3,
+};
+constexpr int32_t kSingleEnded = 0; // a signal type
+
+} // namespace
+
+ErrorCode AiChannelImpl::setValueRange(ValueRange range) const
+{
+    return setWithPartner(CFG_VrgTypeOfChannels, range, &AiChannelImpl::rangePartner);
+}
+
+ErrorCode AiChannelImpl::setSignalType(AiSignalType type) const
+{
+    return setWithPartner(CFG_ConnectionTypeOfChannels, type, &AiChannelImpl::signalPartner);
+}
+
+ErrorCode AiChannelImpl::setWithPartner(PropertyId id, int32_t value,
+                                        uint32_t (AiChannelImpl::*partner)() const) const
+{
+    if (const ErrorCode refusal = owner->checkRules(WhenSelected | WhenNotRunning)) {
+        return refusal;
+    }
+    DaqProperty property(module(), id);
+    const std::span<int32_t> values = property.elements<int32_t>();
+    if (tag >= values.size()) {
+        return property.missingElement();
+    }
+    if (values[tag] == value) {
+        return Success;
+    }
+    values[tag] = value;
+    const uint32_t other = (this->*partner)();
+    if (other == kAllChannels) {
+        std::ranges::fill(values, value);
+    } else if (other < values.size()) {
+        values[other] = value;
+    }
+    return property.write();
+}
+
+// Both channels of a differential pair have the same logical number.
+uint32_t AiChannelImpl::rangePartner() const
+{
+    if (value<bool>(CFG_FeatureOverallVrgType)) {
+        return kAllChannels;
+    }
+    if (element<int32_t>(CFG_ConnectionTypeOfChannels) == kSingleEnded) {
+        return tag;
+    }
+    DaqProperty order(module(), CFG_OrderOfChannels);
+    const std::span<int32_t> numbers = order.elements<int32_t>();
+    for (uint32_t channel = 0; channel < numbers.size() && tag < numbers.size(); channel++) {
+        if (channel != tag && numbers[channel] == numbers[tag]) {
+            return channel;
+        }
+    }
+    return tag;
+}
+
+// Channels come in pairs, unless the device has a connector for each that is never single-ended.
+uint32_t AiChannelImpl::signalPartner() const
+{
+    constexpr uint32_t kDifferentialOrPseudo = 1u << 1 | 1u << 2;
+
+    if (value<bool>(CFG_FeatureOverallConnection)) {
+        return kAllChannels;
+    }
+    uint32_t offered = 0;
+    DaqProperty types(module(), CFG_FeatureConnectionTypes);
+    for (uint32_t type : types.elements<uint32_t>()) {
+        offered |= 1u << type % 32;
+    }
+    return offered == kDifferentialOrPseudo ? tag : tag ^ 1;
+}
+
+ErrorCode AiChannelImpl::setSensorDescription(const wchar_t* text) const
+{
+    if (const ErrorCode refusal = owner->checkRules(WhenSelected | WhenNotRunning)) {
+        return refusal;
+    }
+    return text ? writeTextEntry(module(), CFG_SensorDescriptionOfChannels, tag, text) : ErrorBufferIsNull;
+}
+
+int32_t AiFeaturesImpl::getChannelType() const
+{
+    DaqProperty property(module(), CFG_FeatureConnectionTypes);
+    const std::span<int32_t> types = property.elements<int32_t>();
+    if (std::ranges::find(types, kSingleEnded) == types.end()) {
+        return OtherConnections;
+    }
+    if (types.size() == 1) {
+        return SingleEnded;
+    }
+    return value<bool>(CFG_FeatureOverallConnection) ? OneChoiceForAll : ChoicePerChannel;
+}
+
+bool AiFeaturesImpl::getThermoSupported() const
+{
+    DaqProperty ranges(module(), CFG_FeatureVrgTypes);
+    return std::ranges::any_of(ranges.elements<int32_t>(), [](int32_t range) {
+        return range >= Jtype_0To760C && range <= Ttype_Neg20To135C;
+    });
+}

@@ -1,0 +1,39 @@
+#include "cscl/ao/ao_ctrl.h"
+
+double AoChannelImpl::getExternalReference(PropertyId id) const
+{
+    DaqProperty property(module(), id);
+    const std::span<double> values = property.elements<double>();
+    if (property.result() != Success || values.empty()) {
+        return 0;
+    }
+    return values[tag < values.size() ? tag : 0];
+}
+
+ErrorCode AoChannelImpl::setExternalReference(PropertyId id, double value) const
+{
+    DaqProperty property(module(), id);
+    const std::span<double> values = property.elements<double>();
+    if (property.result() != Success) {
+        return property.result();
+    }
+    if (values.empty()) {
+        return property.missingElement();
+    }
+    values[tag < values.size() ? tag : 0] = value;
+    return property.write();
+}
+
+ErrorCode AoCtrlBaseImpl::setExternalReference(PropertyId id, double value)
+{
+    if (const ErrorCode refusal = checkRules(WhenSelected | WhenNotRunning)) {
+        return refusal;
+    }
+    MathInterval range;
+    if (m_features.range(CFG_FeatureExtRefRange, &range) == Success) {
+        value = std::max(range.Min, std::min(range.Max, value));
+    }
+    double values[MAX_AO_CH_COUNT];
+    std::ranges::fill(values, value);
+    return writeProperty(module(), id, sizeof values, values);
+}

@@ -1,0 +1,36 @@
+// Clocked analog output: plays a buffer once, or goes round it while the program refills it.
+#ifndef CSCL_BUFFERED_AO_CTRL_H
+#define CSCL_BUFFERED_AO_CTRL_H
+
+#include "cscl/ao/ao_ctrl.h"
+#include "cscl/base/output_core.h"
+
+class BufferedAoCtrlImpl : public Buffered<AoCtrlBaseImpl, OutputCore> {
+public:
+    explicit BufferedAoCtrlImpl(const ControlKind& kind);
+
+    ErrorCode Start();
+    ErrorCode RunOnce(); // returns when the buffer has been played
+    // The action says how the output ends; the state follows when it has.
+    ErrorCode Stop(int32_t action);
+    // Scaled values when the element has the size of a double, else raw samples.
+    ErrorCode SetData(int32_t elementSize, int32_t count, void* data);
+
+    ScanChannelImpl m_scanChannel{{this}};
+    ConvertClockImpl m_convertClock{{this}, kAnalogClock};
+
+protected:
+    void loadSettings() override;
+    void beforeRelease() override;
+    std::span<TriggerImpl> triggers() override { return m_triggers; }
+
+    ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
+    ErrorCode releaseModule() override { return outputs().BfdAoRelease(); }
+    ErrorCode writeModule(uint32_t& count, void* raw, double* scaled) override;
+    ErrorCode scale(double* values, void* samples, uint32_t count, uint32_t& position) override;
+
+private:
+    TriggerImpl m_triggers[2] = {{this, 0, kAnalogTriggers}, {this, 1, kAnalogTriggers}};
+};
+
+#endif

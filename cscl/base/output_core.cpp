@@ -1,0 +1,60 @@
+#include "cscl/base/output_core.h"
+
+#include <string.h>
+
+#include <algorithm>
+
+namespace {
+
+// What a module hands out in place of its buffer when it keeps that to itself.
+void* const kNoSharedBuffer = reinterpret_cast<void*>(1);
+
+} // namespace
+
+ErrorCode OutputCore::checkPrepared()
+{
+    const ErrorCode result = checkIdle();
+    return result == Success && !isPrepared() ? ErrorFuncNotInited : result;
+}
+
+ErrorCode OutputCore::write(Lane& lane, int32_t count, void* raw, double* scaled)
+{
+    if (ErrorCode result = checkData(count, raw ? raw : scaled)) {
+        return result;
+    }
+    const Lock lock(m_mutex);
+    ErrorCode result = isPrepared() ? Success : Prepare();
+    if (result != Success) {
+        return result;
+    }
+    uint32_t taken = uint32_t(std::min(count, capacity()));
+    result = buffer() == kNoSharedBuffer ? writeModule(taken, raw, scaled) : fillRing(taken, raw, scaled);
+    if (!ZelFailed(result)) {
+        lane.taken = true;
+        acknowledge(dataEvent(lane), taken);
+    }
+    return result;
+}
+
+// The ring's end may lie within the data.
+ErrorCode OutputCore::fillRing(uint32_t count, const void* raw, double* scaled)
+{
+    const uint32_t length = uint32_t(capacity());
+    uint32_t offset = statusOf(m_kind.events.front().event).AiDataReady.DataOffset;
+    if (offset > length) {
+        return ErrorParamOutOfRange;
+    }
+    uint32_t position = offset % m_scanCount;
+    for (uint32_t done = 0; done < count; offset = 0) {
+        const uint32_t samples = std::min(count - done, length - offset);
+        uint8_t* const target = static_cast<uint8_t*>(buffer()) + size_t(offset) * m_sampleSize;
+        if (raw) {
+            const auto* const source = static_cast<const uint8_t*>(raw) + size_t(done) * m_sampleSize;
+            memcpy(target, source, size_t(samples) * m_sampleSize);
+        } else if (ErrorCode result = scale(scaled + done, target, samples, position); ZelFailed(result)) {
+            return result;
+        }
+        done += samples;
+    }
+    return Success;
+}

@@ -1,0 +1,35 @@
+// What buffered outputs add to the core of buffered controls: the program fills the buffer, a ring, and the
+// hardware plays it.
+#ifndef CSCL_OUTPUT_CORE_H
+#define CSCL_OUTPUT_CORE_H
+
+#include "cscl/base/buffered_core.h"
+
+class OutputCore : public BufferedCore {
+public:
+    using BufferedCore::BufferedCore;
+
+protected:
+    // ---- The module's part ----
+
+    // For a module that keeps its buffer to itself. `count` is what it gets, then what it has taken.
+    virtual ErrorCode writeModule(uint32_t& count, void* raw, double* scaled) = 0;
+    // Turns values into samples. `position` is the first one's in the scan, then the next one's.
+    virtual ErrorCode scale(double* /*values*/, void* /*samples*/, uint32_t /*count*/, uint32_t& /*position*/)
+    {
+        return ErrorFuncNotSpted;
+    }
+
+    // ---- For use in the controls ----
+
+    // Puts data, raw or scaled, where the hardware will play next. Prepares if need be.
+    ErrorCode write(Lane& lane, int32_t count, void* raw, double* scaled);
+
+    // Why the output can't start: it runs, or isn't prepared and so has no data.
+    ErrorCode checkPrepared();
+
+private:
+    ErrorCode fillRing(uint32_t count, const void* raw, double* scaled);
+};
+
+#endif
