@@ -31,6 +31,14 @@
 #include "user/daq_module.h"
 #include "user/prop_copy.h"
 
+// The words of an event's status as buffered inputs and outputs use them.
+inline EventStatus dataStatus(uint32_t count, uint32_t offset = 0, uint32_t stopped = 0, uint32_t records = 0)
+{
+    EventStatus status = {};
+    status.AiDataReady = {count, offset, 0, stopped, records};
+    return status;
+}
+
 struct PropertyWrite {
     PropertyId id;
     uint32_t flags;
@@ -99,14 +107,17 @@ public:
         m_events[id].handle = handle;
     }
 
+    void setStatus(EventId id, const EventStatus& status)
+    {
+        std::lock_guard lock(m_mutex);
+        m_events[id].status = status;
+    }
+
     void signal(EventId id, const EventStatus& status = {})
     {
+        setStatus(id, status);
         HANDLE handle = nullptr;
-        {
-            std::lock_guard lock(m_mutex);
-            m_events[id].status = status;
-            handle = m_events[id].handle;
-        }
+        EventGetHandle(id, handle);
         SetEvent(handle);
     }
 
