@@ -520,6 +520,7 @@ ErrorCode AiModule::autoConvertProperty(const PropertyAccess& access, uint32_t o
         const uint32_t count = autoConvertCount(m_kernel.read<uint32_t>(layout.count));
         m_kernel.store(layout.mask, ((1u << count) - 1) << autoConvertStart());
     }
+    autoConvertChanged();
     return notify(access, limit(value) == value ? Success : WarningPropValueOutOfRange);
 }
 

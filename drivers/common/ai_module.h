@@ -70,6 +70,8 @@ protected:
         uint32_t open = 0;
     };
     virtual BrokenSensors brokenSensors(const ChannelList& /*scan*/, const void* /*raw*/) { return {}; }
+    // A program has chosen other channels for the conversions that instant reads use.
+    virtual void autoConvertChanged() {}
     // `ErrorPropNotSpted` for a property that the family does not have of its own.
     virtual ErrorCode ownProperty(const PropertyAccess&) { return ErrorPropNotSpted; }
 

@@ -1,7 +1,6 @@
 #include "drivers/common/buffered_input.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 namespace {
@@ -28,7 +27,7 @@ double fewer(double factor)
 
 } // namespace
 
-BufferedInput::BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec, const InputModule& module)
+BufferedInput::BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec, InputModule& module)
     : m_spec(spec)
     , m_module(module)
     , m_kernel(kernel)
@@ -71,6 +70,7 @@ ErrorCode BufferedInput::prepare(uint32_t& count, void*& buffer)
         release();
         return result;
     }
+    m_module.prepareClock();
     buffer = m_ring.data();
     return Success;
 }
@@ -219,7 +219,11 @@ void BufferedInput::setTriggerCodes(InputSettings& settings, uint32_t trigger) c
 {
     const TriggerLayout& at = m_spec.settings.trigger;
     const TriggerScale scale = m_module.triggerScale(settings.get(trigger + at.source));
-    settings.set(trigger + at.levelCode, scale.levelCode(settings.get<double>(trigger + at.level)));
+    const uint32_t level = scale.levelCode(settings.get<double>(trigger + at.level));
+    settings.set(trigger + at.levelCode, level);
+    if (m_spec.triggers.quantized == QuantizedLevels::Sent) {
+        settings.set(trigger + at.level, scale.level(level));
+    }
     if (scale.codesPerHysteresis != 0) {
         settings.set(trigger + at.hysteresisCode,
                      scale.hysteresisCode(settings.get<double>(trigger + at.hysteresis)));
@@ -255,8 +259,9 @@ uint32_t BufferedInput::scanLimit() const
 
 uint32_t BufferedInput::scanCount() const
 {
-    const uint32_t count = std::min(askedScanCount(), scanLimit());
-    return m_spec.scansDouble ? std::bit_floor(count) : count;
+    double count = askedScanCount();
+    adjust(InputProperty::ScanCount, count);
+    return uint32_t(count);
 }
 
 uint32_t BufferedInput::maskOf(const ChannelList& scan) const
@@ -317,6 +322,7 @@ ErrorCode BufferedInput::start()
     if (state() != Prepared && state() != Stopped) {
         return ErrorFuncNotInited;
     }
+    m_module.prepareClock();
     // Until a stop trigger comes, the ring goes round.
     const bool endless =
         m_settings.get(m_spec.settings.sectionCount) == 0 || hasStopTrigger(settingsInForce());
@@ -440,6 +446,9 @@ ErrorCode BufferedInput::clearEvent(EventId id, const EventStatus& status)
     const uint32_t event = uint32_t(id - m_spec.kind.dataReady);
     if (event >= EventCount) {
         return ErrorEventNotSpted;
+    }
+    if (!m_kernel.writable()) {
+        return ErrorPrivilegeNotHeld;
     }
     if (event == Overrun) {
         m_progress->skipLost();

@@ -16,7 +16,7 @@
 
 class BufferedInput {
 public:
-    BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec, const InputModule& module);
+    BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec, InputModule& module);
     ~BufferedInput() { release(); }
     BufferedInput(const BufferedInput&) = delete;
     BufferedInput& operator=(const BufferedInput&) = delete;
@@ -36,6 +36,8 @@ public:
 
     // Answers `ErrorPropNotSpted` when the property is not one of clocked acquisition.
     ErrorCode property(const PropertyAccess& access);
+
+    InputSettings settingsInForce() const;
 
     // For the properties that only one family has.
     const InputSettings& settings() const { return m_settings; }
@@ -81,10 +83,9 @@ private:
 
     bool execute(uint32_t command, uint32_t argument) const;
     void copyOut(uint32_t offset, uint32_t count, uint8_t* raw, double* values) const;
-    InputSettings settingsInForce() const;
 
     const BufferedInputSpec& m_spec;
-    const InputModule& m_module;
+    InputModule& m_module;
     DaqKernStub& m_kernel;
     const std::unique_ptr<RingProgress> m_progress;
     InputSettings m_settings; // as the program wrote them

@@ -104,6 +104,8 @@ struct RecordRingLayout {
     uint32_t unit = 0;        // a growing record gives samples in multiples of this
     uint32_t position = 0;    // where the kernel driver writes next: all samples up to there can be read
     uint32_t stopCount = 0;   // not 0: the most samples that are left when the acquisition has stopped
+    uint32_t available = 0;   // counts the unread samples
+    uint32_t endCount = 0;    // not 0: a record also ends after so many samples
 };
 
 // ---------------------------------------------------------------------------------------------
@@ -169,6 +171,20 @@ private:
     }
 };
 
+// How a program's delay counts.
+enum class DelayCount {
+    Signed,   // a negative one as none
+    Unsigned, // a negative one as the longest
+    Unlimited,
+};
+
+// A trigger's level and hysteresis are what their codes stand for.
+enum class QuantizedLevels {
+    No,
+    Read, // when a program reads them
+    Sent, // the level, when the kernel driver gets it
+};
+
 constexpr uint32_t kInternalClock = 1;       // signals: a clock source
 constexpr uint32_t kFirstChannelSignal = 23; // and the first analog input as a trigger's source
 
@@ -177,14 +193,14 @@ struct InputTriggers {
     double levelLimit = 0;          // levels reach from -limit to limit; 0: any level
     double hysteresisLimit = 0;     // 0: any hysteresis
     bool hysteresisInForce = false; // a program reads the one in force, not the one it wrote last
-    bool unsignedDelay = false;     // a negative delay counts as the longest one, not as none
+    DelayCount delay = DelayCount::Signed;
     TriggerScale scale = {};
 
     // Cards whose comparators look at the converters' codes. The channels are sources as well, and for those
     // that are none the first channel's scale counts.
     uint32_t levelBits = 0;      // of a code; 0: the scale above is that of all sources
     uint32_t hysteresisBits = 0; // not 0: the hysteresis is a part of the channel's range
-    bool quantized = false;      // programs read the level and hysteresis that the codes stand for
+    QuantizedLevels quantized = QuantizedLevels::No;
 };
 
 // How many times a ring holds the sections that a program asks for, when the driver may choose.

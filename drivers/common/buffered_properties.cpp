@@ -112,10 +112,18 @@ ErrorCode BufferedInput::adjust(InputProperty property, double& value) const
         value = uint32_t(value) % m_module.channels();
         return value == written ? Success : WarningPropValueOutOfRange;
     }
-    case InputProperty::ScanCount:
-        return limit(value, 1, scanLimit());
+    case InputProperty::ScanCount: {
+        const ErrorCode result = limit(value, 1, scanLimit());
+        const uint32_t scanned = m_spec.scansDouble ? std::bit_floor(uint32_t(value)) : uint32_t(value);
+        const bool conflict = value != scanned;
+        value = scanned;
+        return result == Success && conflict ? WarningPropValueConflict : result;
+    }
     case InputProperty::TriggerDelay:
-        if (value > INT32_MAX && !m_spec.triggers.unsignedDelay) {
+        if (m_spec.triggers.delay == DelayCount::Unlimited) {
+            return Success;
+        }
+        if (value > INT32_MAX && m_spec.triggers.delay == DelayCount::Signed) {
             value = -1; // written as a signed number
         }
         return limit(value, 0, kLongestDelay);
@@ -149,7 +157,7 @@ double BufferedInput::readBack(const InputPropertyId& id) const
         return settingsInForce().get<double>(offsetOf(id));
     }
     const double value = effective(id);
-    if (!triggers.quantized || !(isLevel || isHysteresis)) {
+    if (triggers.quantized != QuantizedLevels::Read || !(isLevel || isHysteresis)) {
         return value;
     }
     const InputSettingsLayout& at = m_spec.settings;

@@ -78,6 +78,8 @@ public:
     virtual ErrorCode adjustRate(double asked, uint32_t stored, uint32_t scanned, double& rate,
                                  InputSettings* send) const;
     virtual TriggerScale triggerScale(uint32_t source) const;
+    // Loads the clock of the settings in force, on cards where the kernel driver does not do that.
+    virtual void prepareClock() {}
     // The last word on settings that are about to be sent.
     virtual void completeSettings(InputSettings& /*send*/) const {}
 

@@ -5,6 +5,8 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
+
 #include "linux/ioctls.h"
 #include "user/platform.h"
 
@@ -71,6 +73,18 @@ void DaqKernStub::clearFlag(uint32_t offset)
 {
     if (writable()) {
         __atomic_exchange_n(reinterpret_cast<uint32_t*>(m_block + offset), 0, __ATOMIC_SEQ_CST);
+    }
+}
+
+void DaqKernStub::lowerCounter(uint32_t offset, uint32_t count)
+{
+    if (!writable()) {
+        return;
+    }
+    auto* const word = reinterpret_cast<uint32_t*>(m_block + offset);
+    uint32_t value = __atomic_load_n(word, __ATOMIC_SEQ_CST);
+    while (!__atomic_compare_exchange_n(word, &value, value - std::min(value, count), false, __ATOMIC_SEQ_CST,
+                                        __ATOMIC_SEQ_CST)) {
     }
 }
 

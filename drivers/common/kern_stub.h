@@ -60,7 +60,10 @@ public:
         store(offset, &value, sizeof value);
     }
     void store(uint32_t offset, const void* data, uint32_t size);
-    void clearFlag(uint32_t offset); // a word that the kernel driver sets at any time becomes 0
+    // For words that the kernel driver changes at any time: a flag becomes 0, a counter is lowered, but not
+    // below 0.
+    void clearFlag(uint32_t offset);
+    void lowerCounter(uint32_t offset, uint32_t count);
 
     // A request with the address of its argument block, in which some requests also answer, or with a
     // value in its place. True when the kernel driver did what was asked.

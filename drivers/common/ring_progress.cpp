@@ -108,6 +108,9 @@ public:
     {
         const uint32_t current = index(m_ring.current);
         Record now = record(current);
+        if (m_ring.available != 0) {
+            m_kernel.lowerCounter(m_ring.available, count);
+        }
         advance(current, now, std::min(count, now.unread));
         if (now.closed && now.unread == 0) {
             m_kernel.store(m_ring.current, (current + 1) % kRecords);
@@ -125,12 +128,14 @@ public:
 
     bool endsRecord(uint32_t& count) const override
     {
-        const Record now = record(index(m_ring.current));
+        const uint32_t current = index(m_ring.current);
+        const Record now = record(current);
+        const uint32_t end = m_ring.endCount != 0 ? m_kernel.read<uint32_t>(m_ring.endCount) : 0;
         if (count < now.unread) {
-            return false;
+            return end != 0 && samplesRead(current) + count >= end;
         }
         count = now.unread;
-        return now.closed;
+        return now.closed || (end != 0 && samplesRead(current) + count >= end);
     }
 
     uint32_t recordCount() const override { return m_kernel.read<uint32_t>(m_ring.recordCount); }
@@ -180,6 +185,9 @@ private:
     {
         const uint32_t current = index(m_ring.current);
         const Record now = record(current);
+        if (m_ring.available != 0) {
+            return {std::min(m_kernel.read<uint32_t>(m_ring.available), limit), now.offset};
+        }
         if (m_ring.position != 0 && now.unread < limit) {
             const uint32_t position = m_kernel.read<uint32_t>(m_ring.position);
             const bool beyondEnd = position <= now.offset && now.unread != 0;

@@ -1,5 +1,6 @@
 // KX-606-A: analog-input cards.
 #include "drivers/common/device_spec.h"
+#include "drivers/zelkx606/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -14,5 +15,10 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .registerPages = 1,
         .timeBase = {.hostTime = 0x54, .origin = 0x4C, .counter = 0xC0, .frequency = 100e6},
         .privateRegion = {.capacity = 128, .address = 0x7FF000, .pauses = 5000},
+        .modules =
+            {
+                only<0x866>(part<AiModule, kInputs16, kClockedInputs>),
+                only<0x867>(part<AiModule, kInputs8, kClockedInputs>),
+            },
     },
 };

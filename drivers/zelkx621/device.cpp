@@ -1,5 +1,6 @@
 // KX-621: analog-input cards with a channel's own converter each.
 #include "drivers/common/device_spec.h"
+#include "drivers/zelkx621/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -13,5 +14,10 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = {.boardId = 0x10, .boardVersion = 0x1C, .interrupt = 0x28, .baseAddresses = {0x2C, 32}},
         .registerPages = 1,
         .timeBase = {.hostTime = 0x64, .origin = 0x5C, .counter = 0x1E8, .frequency = 25e6},
+        .modules =
+            {
+                only<0x818>(part<Kx621Inputs, kInputs8, kClockedInputs>),
+                only<0x81C>(part<Kx621Inputs, kInputs4, kClockedInputs>),
+            },
     },
 };

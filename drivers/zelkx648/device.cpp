@@ -1,5 +1,6 @@
 // KX-648: analog-input card.
 #include "drivers/common/device_spec.h"
+#include "drivers/zelkx648/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -9,5 +10,6 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x20, .baseAddresses = {0x24, 24}},
         .registerPages = 1,
         .timeBase = {.hostTime = 0x50, .origin = 0x48, .counter = 0xD0, .frequency = 100e6},
+        .modules = {part<Kx648Inputs, kInputs, kClockedInputs>},
     },
 };

@@ -39,7 +39,7 @@ constexpr BufferedInputSpec kClockedInputs = {
             .sources = {kPacedTriggerSources, kPacedTrigger1Sources},
             .hysteresisLimit = 0.00197,
             .hysteresisInForce = true,
-            .unsignedDelay = true,
+            .delay = DelayCount::Unsigned,
             .scale = {4095 / 2.0, 4095 / 20.0, 4095},
         },
 };

@@ -1,5 +1,6 @@
 // NM-527: analog-input cards with digital I/O.
 #include "drivers/common/device_spec.h"
+#include "drivers/zelnm527/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -13,5 +14,10 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x20, .baseAddresses = {0x24, 24}},
         .registerPages = 1,
         .timeBase = {.hostTime = 0x50, .origin = 0x48, .counter = 0xD0, .frequency = 100e6},
+        .modules =
+            {
+                only<0x851>(part<AiModule, kInputs8, kClockedInputs>),
+                only<0x858>(part<AiModule, kInputs4, kClockedInputs>),
+            },
     },
 };

@@ -2,11 +2,8 @@
 // cards do stands in `traps_test.cpp`.
 #include <gmock/gmock.h>
 
-#include <vector>
-
 #include "linux/ioctls.h"
-#include "sim/kernel.h"
-#include "tests/support/plug_in.h"
+#include "tests/analog_input/open_inputs.h"
 
 namespace {
 
@@ -22,57 +19,21 @@ constexpr uint32_t kProducts[] = {
     0x852, // RV-318
     0x836, // RV-862
     0x835, // RV-874
+    0x83D, // KX-634
+    0x83F, // KX-648
+    0x866, // KX-606-A
+    0x867, // KX-606L-A
+    0x851, // NM-527
+    0x858, // NM-527L
+    0x818, // KX-621
+    0x81C, // KX-621L
 };
 
-struct Limits {
-    double low;
-    double high;
-
-    double span() const { return high - low; }
-    double at(double part) const { return low + part * span(); }
-};
-
-// In volts or milliamperes
-Limits limitsOf(ValueRange range)
-{
-    constexpr int32_t kMillivolts = 1;
-    MathInterval interval = {};
-    int32_t unit = 0;
-    QueryVrgInfoDB(range, &unit, &interval, 0, nullptr);
-    const double scale = unit == kMillivolts ? 1e-3 : 1;
-    return {interval.Min * scale, interval.Max * scale};
-}
-
-class AnalogInputs : public testing::TestWithParam<uint32_t> {
+class AnalogInputs : public testing::TestWithParam<uint32_t>, protected OpenInputs {
 protected:
-    template <class Value>
-    ErrorCode set(PropertyId id, Value value)
+    AnalogInputs()
+        : OpenInputs(GetParam())
     {
-        uint32_t size = sizeof value;
-        return m_inputs.PropAccess(id, size, &value, 0);
-    }
-
-    template <class Value>
-    ErrorCode setList(PropertyId id, std::vector<Value> values)
-    {
-        uint32_t size = uint32_t(values.size() * sizeof(Value));
-        return m_inputs.PropAccess(id, size, values.data(), 0);
-    }
-
-    template <class Value>
-    std::vector<Value> list(PropertyId id)
-    {
-        uint32_t size = 0;
-        m_inputs.PropAccess(id, size, nullptr, OpGet);
-        std::vector<Value> values(size / sizeof(Value));
-        m_inputs.PropAccess(id, size, values.data(), OpGet);
-        return values;
-    }
-
-    template <class Value>
-    Value get(PropertyId id)
-    {
-        return list<Value>(id).at(0);
     }
 
     // Gives neighbours different ranges, so that one taken for the other shows.
@@ -151,11 +112,6 @@ protected:
         return result;
     }
 
-    sim::Kernel m_kernel;
-    sim::Card& m_card = m_kernel.plugIn(GetParam());
-    const OpenDevice m_device{m_card};
-    DaqAiModule& m_inputs = *m_device.module<DaqAiModule>();
-    const uint32_t m_channels = m_card.analogInput->channels();
     std::vector<ValueRange> m_ranges;
 
     // Clocked acquisition
@@ -192,6 +148,34 @@ TEST_P(AnalogInputs, RefuseAnUnknownRange)
     EXPECT_EQ(setList(CFG_VrgTypeOfChannels, ranges), ErrorPropValueNotSpted);
     EXPECT_TRUE(m_card.requests(IOCTL_AI_SET_CH).empty());
     EXPECT_EQ(list<ValueRange>(CFG_VrgTypeOfChannels), m_ranges);
+}
+
+// What the database names for a setting is what the driver takes.
+TEST_P(AnalogInputs, KeepTheirSettings)
+{
+    const struct {
+        PropertyId setting;
+        PropertyId values;
+    } settings[] = {
+        {CFG_ConnectionTypeOfChannels, CFG_FeatureConnectionTypes},
+        {CFG_CouplingTypeOfChannels, CFG_FeatureCouplingTypes},
+        {CFG_IepeTypeOfChannels, CFG_FeatureIepeTypes},
+    };
+    for (const auto& [setting, values] : settings) {
+        const auto known = list<uint32_t>(values);
+        for (uint32_t value = 0; value < 6 && !known.empty(); value++) {
+            const std::vector<uint32_t> written(m_channels, value);
+            m_card.forgetRequests();
+            if (std::ranges::find(known, value) != known.end()) {
+                EXPECT_EQ(setList(setting, written, NtfNow), Success) << setting;
+                EXPECT_EQ(list<uint32_t>(setting), written);
+                EXPECT_EQ(m_card.requests(IOCTL_DEV_TRIGGER_EVENT).size(), 1u);
+            } else {
+                EXPECT_EQ(setList(setting, written), ErrorPropValueNotSpted) << setting;
+                EXPECT_TRUE(m_card.requests(IOCTL_AI_SET_CH).empty());
+            }
+        }
+    }
 }
 
 TEST_P(AnalogInputs, AcquireEverySampleOnce)
@@ -250,10 +234,111 @@ TEST_P(AnalogInputs, GoOnAfterAnOverrun)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(, AnalogInputs, testing::ValuesIn(kProducts), [](const auto& info) {
+TEST_P(AnalogInputs, TellWhereARecordEnds)
+{
+    mixRanges();
+    connectWaves();
+    setScan(100, 3, 2);
+    const auto taken = list<uint32_t>(CFG_RecordCycles);
+    const uint32_t cycles = taken.empty() ? 1 : taken[0];
+    const bool hasRecords = m_card.family.analogInput.clocked.record.table != 0;
+    start();
+    for (uint32_t record = 1; record <= cycles; record++) {
+        m_card.analogInput->clocked.acquire(300);
+        uint32_t count = 1000;
+        EXPECT_EQ(takeSamples(count), hasRecords && cycles != 1 ? WarningRecordEnd : Success);
+        EXPECT_EQ(count, 600u);
+        EventStatus status = {};
+        m_inputs.EventGetStatus(EvtBufferedAiStopped, status);
+        EXPECT_EQ(status.AiDataReady.RecordCount, hasRecords ? record : 0);
+        EXPECT_EQ(status.AiDataReady.Stopped, uint32_t(record == cycles));
+    }
+}
+
+// A client's own map holds until the card's settings change.
+TEST_P(AnalogInputs, TakeAnotherScalingMap)
+{
+    mixRanges();
+    MapFuncPiece pieces[2];
+    uint32_t size = sizeof pieces;
+    ASSERT_EQ(m_inputs.GetScaleTable(2, size, pieces), Success);
+    const MapFuncPiece always7 = {sizeof(MapFuncPiece), 1, 1e10, {7, 0}};
+    ASSERT_EQ(m_inputs.SetScaleTable(2, sizeof always7, const_cast<MapFuncPiece*>(&always7)), Success);
+    double values[2];
+    ASSERT_EQ(m_inputs.ReadSamples(1, 2, nullptr, values), Success);
+    EXPECT_NEAR(values[0], 0, 0.01);
+    EXPECT_EQ(values[1], 7);
+    EXPECT_EQ(m_inputs.SetScaleTable(2, size - 1, pieces), ErrorParamFmtUnexpted);
+    EXPECT_EQ(m_inputs.SetScaleTable(m_channels, 0, nullptr), ErrorParamOutOfRange);
+    ASSERT_EQ(m_inputs.SetScaleTable(2, 0, nullptr), Success);
+    ASSERT_EQ(m_inputs.ReadSamples(1, 2, nullptr, values), Success);
+    EXPECT_NEAR(values[1], 0, 0.01);
+}
+
+std::string nameOf(const testing::TestParamInfo<uint32_t>& info)
+{
     char name[16];
     snprintf(name, sizeof name, "0x%X", info.param);
-    return std::string(name);
-});
+    return name;
+}
+
+INSTANTIATE_TEST_SUITE_P(, AnalogInputs, testing::ValuesIn(kProducts), nameOf);
+
+// ---------------------------------------------------------------------------------------------
+// The same cards from a program's side
+
+class AnalogInputControls : public testing::TestWithParam<uint32_t> {
+protected:
+    ~AnalogInputControls() override { TDaqCtrlBase_Dispose(m_control); }
+
+    void select(ControlKindBit kind, AccessMode mode)
+    {
+        const DeviceInformation device = {m_card.number, mode, 0, L""};
+        m_control = TDaqCtrlBase_Create(kind);
+        ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(m_control, &device), Success);
+    }
+
+    sim::Kernel m_kernel;
+    sim::Card& m_card = m_kernel.plugIn(GetParam());
+    DaqCtrlBaseImpl* m_control = nullptr;
+};
+
+TEST_P(AnalogInputControls, ReadAtOnceWithoutWriteAccess)
+{
+    m_card.analogInput->connect(2, sim::constant(0.15));
+    select(CtrlInstantAi, ModeRead);
+    double values[2];
+    EXPECT_EQ(TInstantAiCtrl_ReadAny(m_control, 2, 2, nullptr, values), Success);
+    EXPECT_NEAR(values[0], 0.15, 0.01);
+    EXPECT_NEAR(values[1], 0, 0.01);
+}
+
+TEST_P(AnalogInputControls, WaitForAWaveform)
+{
+    m_card.analogInput->connect(1, sim::constant(0.15));
+    select(CtrlWaveformAi, ModeWrite);
+    TConversion_setChannelStart(TWaveformAiCtrl_getConversion(m_control), 1);
+    TConversion_setChannelCount(TWaveformAiCtrl_getConversion(m_control), 2);
+    TConversion_setClockRate(TWaveformAiCtrl_getConversion(m_control), 2000);
+    TRecord_setSectionLength(TWaveformAiCtrl_getRecord(m_control), 500);
+    TRecord_setSectionCount(TWaveformAiCtrl_getRecord(m_control), 0);
+    ASSERT_EQ(TWaveformAiCtrl_Start(m_control), Success);
+    std::vector<double> data(2000);
+    for (uint32_t round = 0; round < 20; round++) {
+        m_card.analogInput->clocked.acquire(1000);
+        int32_t returned = 0;
+        ASSERT_EQ(TWaveformAiCtrl_GetData(m_control, sizeof(double), 2000, data.data(), -1, &returned,
+                                          nullptr, nullptr, nullptr),
+                  Success);
+        ASSERT_EQ(returned, 2000);
+        for (size_t i = 0; i < data.size(); i += 2) {
+            ASSERT_NEAR(data[i], 0.15, 0.01) << i;
+            ASSERT_NEAR(data[i + 1], 0, 0.01) << i;
+        }
+    }
+    EXPECT_EQ(TWaveformAiCtrl_Stop(m_control), Success);
+}
+
+INSTANTIATE_TEST_SUITE_P(, AnalogInputControls, testing::ValuesIn(kProducts), nameOf);
 
 } // namespace

@@ -1,0 +1,340 @@
+// What each kind of card makes of the settings of its analog inputs: tables with a row for each case.
+#include <gmock/gmock.h>
+
+#include "tests/analog_input/open_inputs.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+// ---------------------------------------------------------------------------------------------
+
+// The rate that a program gets for the one that it asks for, and the word that sets the card's clock.
+TEST(CardSettings, Rates)
+{
+    const struct {
+        uint32_t product;
+        uint32_t channels;
+        double asked;
+        double rate;
+        uint32_t clockWord; // its offset in the settings
+        uint32_t divider;
+        ErrorCode result = Success;
+    } cases[] = {
+        {0x812, 1, 1.5, 1.5, 40, 66666665},
+        {0x812, 2, 2e6, 500e3, 40, 99, WarningPropValueOutOfRange},
+        {0x814, 1, 5e6, 5e6, 40, 19},
+        {0x8B4, 1, 2e6, 800e3, 40, 124, WarningPropValueOutOfRange},
+        {0x861, 2, 600e3, 500e3, 28, 39, WarningPropValueOutOfRange},
+        {0x861, 3, 600e3, 333333, 28, 39, WarningPropValueOutOfRange},
+        {0x859, 1, 600e3, 500e3, 28, 79, WarningPropValueOutOfRange},
+        {0x85D, 1, 600e3, 600e3, 28, 65},
+        {0x862, 4, 1e6, 125e3, 28, 79, WarningPropValueOutOfRange},
+        {0x83F, 4, 1000, 1000, 28, 24999},
+        {0x83F, 3, 100e3, 100100.1001, 28, 332},
+        {0x83D, 1, 500, 1000.0000657, 36, 14660156, WarningPropValueOutOfRange},
+        {0x83D, 1, 10e3, 10000.0001, 36, 73300776},
+        {0x83D, 1, 128e3, 128e3, 36, 117281241},
+        {0x818, 1, 100e3, 100000.00002, 32, 549755814},
+        {0x818, 1, 50, 100.0000001, 32, 281474977, WarningPropValueOutOfRange},
+        {0x851, 1, 30e6, 20e6, 28, 0, WarningPropValueOutOfRange},
+        {0x851, 4, 1000, 1000, 28, 19999},
+        {0x866, 1, 2e6, 1e6, 24, 39, WarningPropValueOutOfRange},
+    };
+    for (const auto& row : cases) {
+        OpenInputs card(row.product);
+        SCOPED_TRACE(std::string(card.m_card.product.name) + " " + std::to_string(row.asked));
+        card.set(CFG_ScanChannelCount, row.channels);
+        EXPECT_EQ(card.set(CFG_ConvertClockRatePerChannel, row.asked, UpdHW), row.result);
+        EXPECT_NEAR(card.get<double>(CFG_ConvertClockRatePerChannel), row.rate, row.rate * 2e-8);
+        EXPECT_EQ(card.sent<uint32_t>(row.clockWord), row.divider);
+    }
+}
+
+// The ring that a driver makes when the program leaves its size to it.
+TEST(CardSettings, RingSizes)
+{
+    const struct {
+        uint32_t product;
+        uint32_t channels;
+        double rate;
+        uint32_t sectionLength;
+        uint32_t sectionCount;
+        uint32_t cycles;
+        uint32_t samples;
+    } cases[] = {
+        {0x812, 1, 1000, 1024, 0, 1, 4096},     {0x812, 16, 1e6, 1024, 0, 1, 7864320},
+        {0x812, 4, 1000, 100, 3, 1, 1200},      {0x861, 4, 1000, 1024, 0, 1, 8192},
+        {0x862, 1, 10, 16, 0, 1, 4096},         {0x862, 3, 1000, 1000, 2, 1, 6000},
+        {0x83F, 1, 1000, 1024, 0, 0, 8192},     {0x83D, 8, 1000, 0, 0, 1, 16384},
+        {0x83D, 8, 1000, 1024, 0, 0, 32768},    {0x866, 4, 1000, 1024, 0, 0, 16384},
+        {0x866, 1, 10, 16, 0, 0, 8192},         {0x866, 1, 10, 16, 0, 1, 4096},
+        {0x851, 1, 1000, 1024, 0, 0, 81920},    {0x818, 2, 1000, 1024, 0, 1, 4096},
+        {0x818, 8, 216e3, 1024, 0, 0, 3440640},
+    };
+    for (const auto& row : cases) {
+        OpenInputs card(row.product);
+        SCOPED_TRACE(std::string(card.m_card.product.name) + " " + std::to_string(row.samples));
+        card.set(CFG_ScanChannelCount, row.channels);
+        card.set(CFG_ConvertClockRatePerChannel, row.rate);
+        card.set(CFG_RecordSectionLength, row.sectionLength);
+        card.set(CFG_RecordSectionCount, row.sectionCount);
+        card.set(CFG_RecordCycles, row.cycles);
+        uint32_t samples = 0;
+        void* ring = nullptr;
+        EXPECT_EQ(card.m_inputs.BfdAiPrepare(samples, ring), Success);
+        EXPECT_EQ(samples, row.samples);
+    }
+}
+
+TEST(CardSettings, AShorterRingWhenMemoryIsShort)
+{
+    OpenInputs card(0x861);
+    card.set(CFG_ScanChannelCount, 4u);
+    card.set(CFG_ConvertClockRatePerChannel, 250e3);
+    card.m_card.analogInput->clocked.longestRing = 100'000;
+    uint32_t samples = 0;
+    void* ring = nullptr;
+    EXPECT_EQ(card.m_inputs.BfdAiPrepare(samples, ring), Success);
+    EXPECT_THAT(samples, testing::AllOf(testing::Gt(50'000u), testing::Le(100'000u)));
+    EXPECT_EQ(samples % 4096, 0u);
+
+    samples = 0x40000000; // its bytes don't fit into 32 bits
+    EXPECT_EQ(card.m_inputs.BfdAiPrepare(samples, ring), ErrorMemoryNotEnough);
+    EXPECT_EQ(card.m_inputs.BfdAiStart(), ErrorFuncNotInited);
+}
+
+TEST(CardSettings, OneTwoFourOrEightChannelsOfTheNm527)
+{
+    OpenInputs card(0x851);
+    EXPECT_EQ(card.set(CFG_ScanChannelCount, 3u, UpdHW), WarningPropValueConflict);
+    EXPECT_EQ(card.get<uint32_t>(CFG_ScanChannelCount), 2u);
+    EXPECT_EQ(card.sent<uint32_t>(8), 2u);
+    EXPECT_EQ(card.sent<uint32_t>(12), 0x3u);
+    card.set(CFG_ScanChannelStart, 2u);
+    EXPECT_EQ(card.set(CFG_ScanChannelCount, 8u, UpdHW), WarningPropValueOutOfRange);
+    EXPECT_EQ(card.sent<uint32_t>(12), 0x3Cu);
+
+    card.set(CFG_RecordSectionLength, 1001u, UpdHW);
+    EXPECT_EQ(card.sent<uint32_t>(32), 1004u);
+    EXPECT_EQ(card.sent<uint32_t>(36), 1001u);
+}
+
+// ---------------------------------------------------------------------------------------------
+
+// A comparator's code is what the converter makes of the same voltage, cut to as many bits.
+TEST(CardSettings, TriggerLevels)
+{
+    const struct {
+        uint32_t product;
+        uint32_t levelCode; // its offset in the settings
+        uint32_t bits;
+        uint32_t source; // the inputs' second channel, where it can be one
+    } cases[] = {
+        {0x812, 80, 16, 16}, {0x8B4, 80, 12, 16}, {0x861, 64, 8, 16},  {0x83D, 72, 24, 24},
+        {0x83F, 64, 18, 24}, {0x866, 60, 18, 24}, {0x851, 68, 14, 24}, {0x818, 72, 24, 24},
+    };
+    for (const auto& row : cases) {
+        OpenInputs card(row.product);
+        SCOPED_TRACE(card.m_card.product.name);
+        const uint32_t sampleBits = card.get<uint32_t>(CFG_FeatureDataSize) * 8;
+        const auto known = card.list<ValueRange>(CFG_FeatureVrgTypes);
+        for (ValueRange range : row.source == 16 ? std::vector<ValueRange>{V_Neg10To10} : known) {
+            card.setList(CFG_VrgTypeOfChannels, std::vector<ValueRange>(card.m_channels, range));
+            const Limits limits = limitsOf(range);
+            ASSERT_EQ(card.set(CFG_TriggerSource, row.source), Success);
+            for (double part : {0.25, 0.5, 0.9}) {
+                card.m_card.analogInput->connect(1, sim::constant(limits.at(part)));
+                uint32_t sample = 0;
+                card.m_inputs.ReadSamples(1, 1, &sample, nullptr);
+                EXPECT_EQ(card.set(CFG_TriggerSourceLevel, limits.at(part), UpdHW), Success);
+                const int64_t code = card.sent<uint32_t>(row.levelCode);
+                EXPECT_NEAR(double(code), sample >> (sampleBits - row.bits), 1);
+                EXPECT_NEAR(card.get<double>(CFG_TriggerSourceLevel), limits.at(part),
+                            limits.span() / (1 << row.bits) * 2);
+            }
+            card.set(CFG_TriggerSourceLevel, 100.0, UpdHW);
+            EXPECT_EQ(card.sent<uint32_t>(row.levelCode), (1u << row.bits) - 1);
+            card.set(CFG_TriggerSourceLevel, -100.0, UpdHW);
+            EXPECT_EQ(card.sent<uint32_t>(row.levelCode), 0u);
+        }
+    }
+}
+
+TEST(CardSettings, TriggerHysteresis)
+{
+    const struct {
+        uint32_t product;
+        uint32_t code; // its offset in the settings
+        double hysteresis;
+        uint32_t expected;
+    } cases[] = {
+        {0x812, 84, 0.00197, 255}, {0x83D, 76, 0.0039, 65535}, {0x818, 76, 0.5, 8388608},
+        {0x851, 72, 0.0039, 63},   {0x83F, 68, 0.1, 1023},     {0x866, 64, 0.1, 1023},
+    };
+    for (const auto& row : cases) {
+        OpenInputs card(row.product);
+        SCOPED_TRACE(card.m_card.product.name);
+        EXPECT_EQ(card.set(CFG_TriggerHysteresisIndex, row.hysteresis, UpdHW), Success);
+        EXPECT_EQ(card.sent<uint32_t>(row.code), row.expected);
+    }
+}
+
+// An acquisition that a trigger ends runs without end until then.
+TEST(CardSettings, StopTriggers)
+{
+    for (uint32_t product : {0x812, 0x861, 0x83D, 0x851, 0x866, 0x818}) {
+        OpenInputs card(product);
+        SCOPED_TRACE(card.m_card.product.name);
+        const auto modeOfStart = [&] {
+            uint32_t samples = 1000;
+            void* ring = nullptr;
+            card.m_inputs.BfdAiPrepare(samples, ring);
+            card.m_inputs.BfdAiStart();
+            const uint32_t mode = card.m_card.requests(IOCTL_FAI_EXEC).back().get<uint32_t>(4);
+            card.m_inputs.BfdAiStop();
+            return mode;
+        };
+        card.set(CFG_RecordSectionCount, 5u);
+        EXPECT_EQ(modeOfStart(), 1u);
+        card.set(CFG_TriggerSource, 18u);
+        card.set(CFG_TriggerAction, 2u);
+        EXPECT_EQ(modeOfStart(), 2u);
+    }
+}
+
+TEST(CardSettings, ModeReadLeavesAcquisitionsAlone)
+{
+    OpenInputs card(0x861, ModeRead);
+    uint32_t samples = 0;
+    void* ring = nullptr;
+    EXPECT_EQ(card.m_inputs.BfdAiPrepare(samples, ring), ErrorPrivilegeNotHeld);
+    EXPECT_EQ(card.m_inputs.BfdAiStart(), ErrorPrivilegeNotHeld);
+    EXPECT_EQ(card.m_inputs.BfdAiRelease(), ErrorPrivilegeNotHeld);
+    EventStatus status = {};
+    EXPECT_EQ(card.m_inputs.EventClearFlag(EvtBufferedAiDataReady, status), ErrorPrivilegeNotHeld);
+}
+
+// ---------------------------------------------------------------------------------------------
+
+TEST(CardSettings, DifferentialPairs)
+{
+    const struct {
+        uint32_t product;
+        ErrorCode ofUnequalPair = ErrorPropValueConflict;
+        ErrorCode ofUnequalWrongPair = ErrorPropValueConflict;
+    } cases[] = {
+        {0x812},
+        {0x8B4},
+        {0x861, ErrorPropValueConflict, ErrorPropValueNotSpted},
+        {0x859, ErrorPropValueConflict, ErrorPropValueNotSpted},
+        {0x862},
+        {0x83F, Success, ErrorPropValueNotSpted},
+    };
+    for (const auto& row : cases) {
+        OpenInputs card(row.product);
+        SCOPED_TRACE(card.m_card.product.name);
+        for (uint32_t channel = 0; channel < card.m_channels; channel++) {
+            card.m_card.analogInput->connect(channel, sim::constant(channel * 0.1));
+        }
+        std::vector<uint32_t> types(card.m_channels);
+        types[3] = 2;
+        EXPECT_EQ(card.setList(CFG_ConnectionTypeOfChannels, types), row.ofUnequalWrongPair);
+        types[3] = 1;
+        EXPECT_EQ(card.setList(CFG_ConnectionTypeOfChannels, types), row.ofUnequalPair);
+        types[2] = 1;
+        ASSERT_EQ(card.setList(CFG_ConnectionTypeOfChannels, types), Success);
+        EXPECT_EQ(card.get<uint32_t>(CFG_ChannelCount), card.m_channels - 1);
+        auto order = card.list<uint32_t>(CFG_OrderOfChannels);
+        order.resize(6);
+        EXPECT_THAT(order, ElementsAre(0, 1, 2, 2, 3, 4));
+
+        // From the pair's odd channel on
+        double values[3];
+        ASSERT_EQ(card.m_inputs.ReadSamples(3, 3, nullptr, values), Success);
+        EXPECT_THAT(values, ElementsAre(testing::DoubleNear(0.2, 0.01), testing::DoubleNear(0.4, 0.01),
+                                        testing::DoubleNear(0.5, 0.01)));
+
+        // A pair counts once in a scan, however it is named.
+        std::vector<uint8_t> enabled(card.m_channels);
+        enabled[2] = enabled[3] = enabled[5] = 1;
+        if (card.setList(CFG_ScanEnabledChannels, enabled) == Success) {
+            EXPECT_EQ(card.get<uint32_t>(CFG_ScanChannelCount), 2u);
+            EXPECT_EQ(card.list<uint8_t>(CFG_ScanEnabledChannels), enabled);
+        }
+    }
+}
+
+TEST(CardSettings, BrokenSensorsOfTheKx634)
+{
+    OpenInputs card(0x83D);
+    card.setList(CFG_IepeTypeOfChannels, std::vector<uint32_t>{3, 3, 3, 3, 3, 3, 3, 0});
+    card.setList(CFG_BurnoutReturnValueOfChannels, std::vector<double>(8, 77));
+    card.setList(CFG_BurnShortReturnValueOfChannels, std::vector<double>(8, 88));
+    for (uint32_t channel = 0; channel < 8; channel++) {
+        card.m_card.analogInput->connect(channel, sim::constant(1));
+    }
+    double values[8];
+    ASSERT_EQ(card.m_inputs.ReadSamples(0, 8, nullptr, values), Success);
+
+    EXPECT_EQ(card.setList(CFG_BurnDetectedReturnTypeOfChannels, std::vector<uint32_t>(8, 5)),
+              ErrorPropValueNotSpted);
+    card.setList(CFG_BurnDetectedReturnTypeOfChannels,
+                 std::vector<uint32_t>{Current, ParticularValue, ParticularValue, UpLimit, LowLimit,
+                                       LastCorrectValue, ParticularValue, UpLimit});
+    for (uint32_t channel = 0; channel < 8; channel++) {
+        card.m_card.analogInput->connect(channel, sim::constant(5));
+    }
+    card.m_card.analogInput->shortedSensors = 0b10000100;
+    card.m_card.analogInput->openSensors = 0b10111111;
+    ASSERT_EQ(card.m_inputs.ReadSamples(0, 8, nullptr, values), Success);
+    const double expected[] = {5, 77, 88, 10, -10, 1, 5, 5};
+    EXPECT_THAT(values, testing::Pointwise(testing::DoubleNear(0.001), expected));
+}
+
+TEST(CardSettings, FiltersOfTheKx606)
+{
+    OpenInputs card(0x867);
+    EXPECT_EQ(card.list<uint32_t>(CFG_FilterTypeOfChannels), std::vector<uint32_t>(8, 1));
+    EXPECT_EQ(card.setList(CFG_FilterTypeOfChannels, std::vector<uint32_t>(8, 2)), ErrorPropValueNotSpted);
+    EXPECT_EQ(card.setList(CFG_FilterCutoffFreqOfChannels,
+                           std::vector<double>{25e3, 25000.5, 3e5, 1e3, 25e3, 25e3, 25e3, 25e3}),
+              WarningPropValueOutOfRange);
+    EXPECT_EQ(card.list<double>(CFG_FilterCutoffFreqOfChannels),
+              (std::vector<double>{25e3, 220e3, 220e3, 25e3, 25e3, 25e3, 25e3, 25e3}));
+}
+
+// The clock of instant reads, written while a clocked acquisition has the card's converters.
+TEST(CardSettings, InstantReadsLeaveTheClockOfAnAcquisitionAlone)
+{
+    const struct {
+        uint32_t product;
+        uint32_t clockRegister;
+        uint32_t divider;
+        double rate;
+    } cases[] = {
+        {0x812, 0x170, 163, 613e3},
+        {0x8B4, 0x170, 163, 613e3},
+        {0x83F, 0x144, 162, 100e6 / 163},
+        {0x818, 0x194, 549755814, 100e3},
+    };
+    for (const auto& row : cases) {
+        OpenInputs card(row.product);
+        SCOPED_TRACE(card.m_card.product.name);
+        uint32_t samples = 1000;
+        void* ring = nullptr;
+        card.m_inputs.BfdAiPrepare(samples, ring);
+        card.m_inputs.BfdAiStart();
+        const uint32_t before = card.m_card.registers.get<uint32_t>(row.clockRegister);
+        EXPECT_EQ(card.set(CFG_SaiAutoConvertClockRate, row.product == 0x818 ? 100e3 : 613e3), Success);
+        EXPECT_EQ(card.m_card.registers.get<uint32_t>(row.clockRegister), before);
+        EXPECT_NEAR(card.get<double>(CFG_SaiAutoConvertClockRate), row.rate, row.rate * 1e-9);
+
+        card.m_inputs.BfdAiStop();
+        double value;
+        EXPECT_EQ(card.m_inputs.ReadSamples(0, 1, nullptr, &value), Success);
+        EXPECT_EQ(card.m_card.registers.get<uint32_t>(row.clockRegister), row.divider);
+    }
+}
+
+} // namespace

@@ -1,0 +1,81 @@
+// The analog inputs of a simulated card, opened through its driver.
+#ifndef OPEN_INPUTS_H
+#define OPEN_INPUTS_H
+
+#include <vector>
+
+#include "linux/ioctls.h"
+#include "sim/kernel.h"
+#include "tests/support/plug_in.h"
+
+struct Limits {
+    double low;
+    double high;
+
+    double span() const { return high - low; }
+    double at(double part) const { return low + part * span(); }
+};
+
+// In volts or milliamperes
+inline Limits limitsOf(ValueRange range)
+{
+    constexpr int32_t kMillivolts = 1;
+    MathInterval interval = {};
+    int32_t unit = 0;
+    QueryVrgInfoDB(range, &unit, &interval, 0, nullptr);
+    const double scale = unit == kMillivolts ? 1e-3 : 1;
+    return {interval.Min * scale, interval.Max * scale};
+}
+
+struct OpenInputs {
+    explicit OpenInputs(uint32_t product, AccessMode mode = ModeWrite)
+        : m_card(m_kernel.plugIn(product))
+        , m_device(m_card, mode)
+    {
+    }
+
+    template <class Value>
+    ErrorCode set(PropertyId id, Value value, uint32_t flags = 0)
+    {
+        uint32_t size = sizeof value;
+        return m_inputs.PropAccess(id, size, &value, flags);
+    }
+
+    template <class Value>
+    ErrorCode setList(PropertyId id, std::vector<Value> values, uint32_t flags = 0)
+    {
+        uint32_t size = uint32_t(values.size() * sizeof(Value));
+        return m_inputs.PropAccess(id, size, values.data(), flags);
+    }
+
+    template <class Value>
+    std::vector<Value> list(PropertyId id)
+    {
+        uint32_t size = 0;
+        m_inputs.PropAccess(id, size, nullptr, OpGet);
+        std::vector<Value> values(size / sizeof(Value));
+        m_inputs.PropAccess(id, size, values.data(), OpGet);
+        return values;
+    }
+
+    template <class Value>
+    Value get(PropertyId id)
+    {
+        return list<Value>(id).at(0);
+    }
+
+    // Settings of clocked acquisition as the kernel driver got them last.
+    template <class Value>
+    Value sent(uint32_t offset) const
+    {
+        return m_card.requests(IOCTL_FAI_SET_PARAM).back().get<Value>(offset);
+    }
+
+    sim::Kernel m_kernel;
+    sim::Card& m_card;
+    const OpenDevice m_device;
+    DaqAiModule& m_inputs = *m_device.module<DaqAiModule>();
+    const uint32_t m_channels = m_card.analogInput->channels();
+};
+
+#endif
