@@ -263,7 +263,8 @@ void addValueRanges(const fs::path& path, const Numbers& number)
 // ---------------------------------------------------------------------------------------------
 // Products
 
-// Elements stand between blanks: `16`, `V_0To10`, `24*1` for 24 equal ones, `0.1..5` for a range.
+// Elements stand between blanks: `16`, `V_0To10`, `24*1` for 24 equal ones, `805..820` for 16 in a row. For a
+// property that is a range, `0.1..5` is one element.
 std::string storedText(const Line& line, int32_t type, const std::string& value, const Numbers& number)
 {
     static const std::regex repeated(R"((\d+)\*(.+))");
@@ -280,6 +281,13 @@ std::string storedText(const Line& line, int32_t type, const std::string& value,
             }
             text +=
                 kClosedInterval + "," + number.text(line, match[1]) + "," + number.text(line, match[2]) + ";";
+            continue;
+        }
+        if (std::regex_match(word, match, range)) {
+            const int32_t last = number(line, match[2]);
+            for (int32_t element = number(line, match[1]); element <= last; element++) {
+                text += std::to_string(element) + ",";
+            }
             continue;
         }
         const bool several = std::regex_match(word, match, repeated);
@@ -327,6 +335,11 @@ uint32_t addProduct(const Line& line, const std::string& driver, const Numbers& 
     run("CREATE TABLE " + productTable(product) +
         "(Category INTEGER, ID INTEGER, Replay INTEGER, Size INTEGER, Value TEXT,"
         " PRIMARY KEY(Category, ID)) WITHOUT ROWID");
+
+    // Every device tells of changed properties; what hangs on a cable also of its leaving and coming back.
+    const bool card = field[3].starts_with("PCI");
+    const std::string events = card ? "2" : "0 1 2";
+    addStoredValue({line.place, "DeviceSupportedEvents = " + events}, product, DaqDevice, number);
     return product;
 }
 

@@ -105,6 +105,7 @@ private:
     std::unique_ptr<MemoryFile> m_blockFile; // its descriptor is the device node
     std::unique_ptr<MemoryFile> m_window;    // registers and mailbox; null for a USB module
     bool m_present = true;
+    uint64_t m_signalFilter = 0; // of the chassis, as programs set it
     std::vector<Request> m_requests;
     std::set<uint32_t> m_refused;
     std::map<uint32_t, Answer> m_answers;

@@ -102,6 +102,13 @@ int Card::serve(const Request& request)
         return accessRegisters(request);
     case IOCTL_DEV_WDT_CMD:
         return family.watchdog.size ? commandWatchdog(request) : ENOTTY;
+    case IOCTL_DEV_SIG_FLT_CFG: // {command: 0 reads, 1 writes; enabled; exponent of the time}
+        if (request.get<uint32_t>(0) == 0) {
+            request.reply(4, m_signalFilter);
+        } else {
+            m_signalFilter = request.get<uint64_t>(4);
+        }
+        return 0;
     case IOCTL_DEV_GET_HWINFO: {
         DEVICE_HWINFO_EX info = {};
         info.DeviceNumber = uint32_t(number);
@@ -124,7 +131,6 @@ int Card::serve(const Request& request)
     case IOCTL_DEV_MAKE_SHARED:
     case IOCTL_DEV_SET_PFP_DIR:
     case IOCTL_DEV_SET_REP_CFG:
-    case IOCTL_DEV_SIG_FLT_CFG:
         return 0;
     default:
         return analogInput ? analogInput->request(request) : ENOTTY;

@@ -13,7 +13,7 @@
 
 namespace sim {
 
-class EventDevice {
+class ZEL_EXPORT EventDevice {
 public:
     static EventDevice& get();
 

@@ -201,7 +201,10 @@ Kernel::Kernel()
     static const bool installed = Calls::install();
     (void)installed;
 
-    std::string folder = (std::filesystem::temp_directory_path() / "zelsim-XXXXXX").string();
+    // In memory, if the system offers that: a database on a disk waits for it at each change.
+    const std::filesystem::path memory = "/dev/shm";
+    const auto parent = std::filesystem::exists(memory) ? memory : std::filesystem::temp_directory_path();
+    std::string folder = (parent / "zelsim-XXXXXX").string();
     if (!mkdtemp(folder.data())) {
         throw std::system_error(errno, std::generic_category(), folder);
     }

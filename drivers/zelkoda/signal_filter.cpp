@@ -65,5 +65,5 @@ ErrorCode SignalFilter::write(const PropertyAccess& access) const
     if (!m_kernel.request(IOCTL_DEV_SIG_FLT_CFG, &filter)) {
         return ErrorDeviceIoTimeOut;
     }
-    return time < 0 || time > kLongest ? WarningPropValueOutOfRange : Success;
+    return time >= 0 && time <= kLongest ? Success : WarningPropValueOutOfRange;
 }

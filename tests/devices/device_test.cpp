@@ -1,16 +1,306 @@
-#include <gtest/gtest.h>
+// The device object of every plug-in: how it opens, what it tells of its hardware, which modules and events
+// it has. The simulated kernel driver fills in what there is to tell.
+#include <functional>
+#include <set>
+#include <vector>
 
+#include <gmock/gmock.h>
+
+#include "linux/ioctls.h"
 #include "sim/kernel.h"
 #include "tests/support/plug_in.h"
+#include "tests/support/properties.h"
+#include "user/wide_text.h"
 
-TEST(Devices, Open)
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+enum Modules : uint32_t {
+    AI = 1u << DaqAi,
+    AO = 1u << DaqAo,
+    DIO = 1u << DaqDio,
+    CT = 1u << DaqCounter,
+    CAL = 1u << DaqCali,
+    FW = 1u << DaqFw,
+};
+
+struct Expected {
+    const wchar_t* version; // of the plug-in
+    uint32_t modules;
+    std::vector<uint32_t> products;
+};
+
+// clang-format off
+const Expected kDevices[] = {
+    {L"4.0.8.0", AI | AO | DIO | CT | CAL | FW, {0x812, 0x814, 0x822, 0x845}}, // KX-679
+    {L"4.0.9.0", AI | AO | DIO | CT | CAL | FW, {0x8B4, 0x81B, 0x847}},        // KX-655
+    {L"4.2.0.0", AI | AO | DIO | CT | CAL | FW, {0x861}},                      // KL-236
+    {L"4.2.0.0", AI | AO | DIO | CT | CAL | FW, {0x859, 0x85D}},               // KL-247
+    {L"4.2.0.0", AI      | DIO | CT | CAL | FW, {0x85C}},                      // KL-247LB
+    {L"4.2.0.1",      AO | DIO | CT | CAL | FW, {0x863}},                      // KL-258
+    {L"4.0.8.0", AI | AO | DIO | CT | CAL | FW, {0x836}},                      // RV-862
+    {L"4.2.0.0", AI | AO | DIO | CT | CAL | FW, {0x854, 0x852}},               // RV-302, RV-318
+    {L"4.0.8.0", AI      | DIO      | CAL | FW, {0x818, 0x81C}},               // KX-621
+    {L"4.0.6.0", AI                           , {0x815, 0x81E}},               // KX-970
+    {L"4.0.6.0", AI            | CT           , {0x82A}},
+    {L"4.0.2.2", AI      | DIO      | CAL | FW, {0x851, 0x858}},               // NM-527
+    {L"4.0.2.0", AI                 | CAL | FW, {0x866, 0x867}},               // KX-606-A
+    {L"4.0.3.0", AI      | DIO      | CAL | FW, {0x83D}},                      // KX-634
+    {L"4.0.7.0", AI                 | CAL | FW, {0x83F}},                      // KX-648
+    {L"4.2.0.0", AI                 | CAL | FW, {0x862}},                      // KL-980
+    {L"4.0.5.0", AI                 | CAL | FW, {0x835}},                      // RV-874
+    {L"4.0.6.0",      AO            | CAL | FW, {0x83B}},                      // RV-896
+    {L"4.0.4.0",      AO            | CAL | FW, {0x83E, 0x842}},               // KX-693
+    {L"4.2.2.0",           DIO | CT       | FW, {0x86A, 0x86B}},               // KX-492-BE, KX-438-B
+    {L"4.2.2.0",           DIO            | FW, {0x86C}},                      // KX-459-B
+    {L"4.1.7.0",           DIO | CT       | FW, {0x831}},                      // KX-615
+    {L"4.0.1.0",           DIO | CT           , {0x813, 0x837, 0x838}},        // KX-981
+    {L"4.0.3.0",           DIO | CT       | FW, {0x803, 0x804, 0x805, 0x809, 0x80C, 0x80D, 0x80F, 0x82E}},
+    {L"4.0.6.0",           DIO            | FW, {0x81F, 0x820, 0x82F, 0x830, 0x832, 0x833, 0x834, 0x839, 0x83A,
+                                                 0x843, 0x844}},
+    {L"4.2.3.0",           DIO | CT       | FW, {0x864, 0x865}},               // RV-339
+    {L"4.2.1.0",           DIO | CT       | FW, {0x85A}},                      // RV-325
+    {L"4.2.1.0",           DIO            | FW, {0x85B}},                      // RV-343
+    {L"4.0.1.0",           DIO | CT       | FW, {0x857}},                      // HZ-730
+    {L"4.0.7.0",           DIO            | FW, {0x848, 0x855, 0x849}},        // KODA-161, 173, 185
+    {L"4.0.7.0", AI                 | CAL | FW, {0x84E, 0x84F, 0x84A, 0x84D, 0x86D}},
+    {L"4.0.7.0",      AO            | CAL | FW, {0x84B}},                      // KODA-249
+};
+// clang-format on
+
+const std::set<uint32_t> kWithWritableBoardId = {0x854, 0x852, 0x864, 0x865, 0x85A, 0x85B};
+const std::set<uint32_t> kLocatable = {0x864, 0x865, 0x85A, 0x85B};
+
+void forEachProduct(const std::function<void(const Expected&, sim::Card&)>& check)
 {
-    for (const sim::Family* family : sim::families()) {
-        for (const sim::Product& product : family->products) {
-            SCOPED_TRACE(product.name);
+    for (const Expected& expected : kDevices) {
+        for (const uint32_t product : expected.products) {
             sim::Kernel kernel;
-            OpenDevice device(kernel.plugIn(product.id));
-            EXPECT_EQ(device.result, Success);
+            sim::Card& card = kernel.plugIn(product);
+            SCOPED_TRACE(card.product.name);
+            check(expected, card);
         }
     }
 }
+
+bool isUsb(const sim::Card& card)
+{
+    return card.family.registerPages == 0;
+}
+
+bool isSignalled(HANDLE event)
+{
+    return WaitForMultipleObjects(1, &event, false, 0) == WAIT_OBJECT_0;
+}
+
+TEST(Devices, AreAllListedHere)
+{
+    std::set<uint32_t> listed;
+    for (const Expected& device : kDevices) {
+        listed.insert(device.products.begin(), device.products.end());
+    }
+    std::set<uint32_t> simulated;
+    for (const sim::Family* family : sim::families()) {
+        for (const sim::Product& product : family->products) {
+            simulated.insert(product.id);
+        }
+    }
+    EXPECT_EQ(listed, simulated);
+}
+
+TEST(Devices, OpenInEveryMode)
+{
+    forEachProduct([](const Expected&, sim::Card& card) {
+        for (const AccessMode mode : {ModeRead, ModeWrite, ModeWriteWithReset, ModeWriteShared}) {
+            const OpenDevice device(card, mode);
+            ASSERT_EQ(device.result, Success) << mode;
+            EXPECT_EQ(device->getNumber(), card.number);
+            EXPECT_EQ(device->getMode(), mode);
+            EXPECT_EQ(device->Refresh(), Success);
+        }
+    });
+}
+
+TEST(Devices, AreRefusedWhenTheyAreSomethingElse)
+{
+    forEachProduct([](const Expected&, sim::Card& card) {
+        const PlugIn plugIn(card.family.driver);
+        const auto open = [&] {
+            DaqDevModule* device = reinterpret_cast<DaqDevModule*>(1);
+            const ErrorCode result = plugIn.create(card.number, ModeWrite, &device);
+            EXPECT_EQ(device, nullptr);
+            return result;
+        };
+        card.block.set(4, 0x800u);
+        EXPECT_EQ(open(), ErrorDeviceUnrecognized);
+        card.block.set(4, card.product.id);
+        card.block.set(0, card.family.blockSize + 4);
+        EXPECT_EQ(open(), ErrorDriverVerMismatch);
+        card.unplug();
+        EXPECT_EQ(open(), ErrorDeviceNotExist);
+        EXPECT_EQ(plugIn.create(card.number, ModeWrite, nullptr), ErrorBufferIsNull);
+    });
+}
+
+// The database names the product where a plug-in's devices differ in their blocks.
+TEST(Devices, AreRefusedWhenTheDatabaseNamesNoProduct)
+{
+    for (const uint32_t product : {0x848u, 0x86Au}) {
+        sim::Kernel kernel;
+        const sim::Card& card = kernel.plugIn(product);
+        UpdateDeviceFieldI32DB(card.number, DFN_PRODID, 0);
+        EXPECT_EQ(OpenDevice(card).result, ErrorDeviceUnrecognized);
+    }
+}
+
+TEST(Devices, TellWhatTheyAre)
+{
+    forEachProduct([](const Expected& expected, sim::Card& card) {
+        card.block.set(card.family.boardId, 5u);
+        const OpenDevice opened(card, ModeRead);
+        ASSERT_EQ(opened.result, Success);
+        DaqDevModule& device = *opened.get();
+
+        EXPECT_EQ(readText(device, CFG_Description), toWide(card.product.name) + L",BID#0");
+        EXPECT_EQ(readProperty<uint32_t>(device, CFG_DeviceProductID), card.product.id);
+        EXPECT_EQ(readProperty<uint32_t>(device, CFG_DeviceBoardID), 5u);
+        EXPECT_EQ(readText(device, CFG_DeviceBoardVersion), L"1 02-3");
+        EXPECT_EQ(readText(device, CFG_DeviceDllVersion), expected.version);
+        EXPECT_EQ(readText(device, CFG_DeviceDriverVersion), L"4.1.2.3");
+        EXPECT_EQ(readText(device, CFG_DeviceLocation), L"Slot 0");
+        card.refuse(IOCTL_DEV_GET_DRV_VER);
+        card.refuse(IOCTL_DEV_GET_LOCATION);
+        EXPECT_EQ(readText(device, CFG_DeviceDriverVersion), expected.version);
+        EXPECT_EQ(readText(device, CFG_DeviceLocation), L"");
+
+        if (isUsb(card)) {
+            EXPECT_THAT(readList<uint32_t>(device, CFG_DeviceSupportedEvents), ElementsAre(0, 1, 2));
+            EXPECT_EQ(askForSize(device, CFG_DeviceBaseAddresses), ErrorPropNotSpted);
+            EXPECT_EQ(askForSize(device, CFG_DeviceInterrupts), ErrorPropNotSpted);
+        } else {
+            EXPECT_THAT(readList<uint32_t>(device, CFG_DeviceSupportedEvents), ElementsAre(2));
+            const uint8_t* const addresses =
+                card.block.at(card.family.baseAddresses.offset, card.family.baseAddresses.size);
+            EXPECT_EQ(readList<uint8_t>(device, CFG_DeviceBaseAddresses),
+                      std::vector<uint8_t>(addresses, addresses + card.family.baseAddresses.size));
+            EXPECT_EQ(readProperty<uint32_t>(device, CFG_DeviceInterrupts), 11u);
+        }
+    });
+}
+
+TEST(Devices, LetProgramsChangeLittle)
+{
+    forEachProduct([](const Expected&, sim::Card& card) {
+        const OpenDevice opened(card);
+        ASSERT_EQ(opened.result, Success);
+        DaqDevModule& device = *opened.get();
+
+        for (const PropertyId id : {CFG_DeviceProductID, CFG_DeviceBoardVersion, CFG_DeviceDriverVersion,
+                                    CFG_DeviceDllVersion, CFG_DeviceLocation}) {
+            EXPECT_EQ(writeProperty(device, id, 1), ErrorPropReadOnly) << id;
+        }
+        const ErrorCode ofCards = isUsb(card) ? ErrorPropNotSpted : ErrorPropReadOnly;
+        EXPECT_EQ(writeProperty(device, CFG_DeviceBaseAddresses, 1), ofCards);
+        EXPECT_EQ(writeProperty(device, CFG_DeviceInterrupts, 1), ofCards);
+        EXPECT_EQ(writeProperty(device, CFG_DeviceSupportedEvents, 1), ErrorPropNotSpted);
+
+        const std::wstring description = L"Oven 3";
+        uint32_t size = uint32_t((description.size() + 1) * sizeof(wchar_t));
+        std::wstring buffer = description;
+        EXPECT_EQ(device.PropAccess(CFG_Description, size, buffer.data(), 0), Success);
+        EXPECT_EQ(readText(device, CFG_Description), description);
+        EXPECT_EQ(device.PropAccess(CFG_Description, size, nullptr, 0), ErrorBufferIsNull);
+
+        if (!kWithWritableBoardId.contains(card.product.id)) {
+            EXPECT_EQ(writeProperty(device, CFG_DeviceBoardID, 1), ErrorPropReadOnly);
+        } else {
+            EXPECT_EQ(writeProperty(device, CFG_DeviceBoardID, 16), ErrorPropValueOutOfRange);
+            EXPECT_EQ(writeProperty(device, CFG_DeviceBoardID, uint8_t(1)), ErrorBufferTooSmall);
+            EXPECT_THAT(card.requests(IOCTL_DEV_SET_BOARDID), IsEmpty());
+            EXPECT_EQ(writeProperty(device, CFG_DeviceBoardID, 15), Success);
+            EXPECT_EQ(readProperty<uint32_t>(device, CFG_DeviceBoardID), 15u);
+            card.refuse(IOCTL_DEV_SET_BOARDID);
+            EXPECT_EQ(writeProperty(device, CFG_DeviceBoardID, 1), ErrorDeviceIoTimeOut);
+        }
+        if (!kLocatable.contains(card.product.id)) {
+            EXPECT_EQ(writeProperty(device, CFG_DeviceLocateEnabled, 1), ErrorPropNotSpted);
+        } else {
+            EXPECT_EQ(writeProperty(device, CFG_DeviceLocateEnabled, 1), Success);
+            EXPECT_EQ(card.requests(IOCTL_DEV_LOCATE_DEVICE).at(0).argument, 1u);
+            EXPECT_EQ(readProperty<uint32_t>(device, CFG_DeviceLocateEnabled), 0u);
+        }
+    });
+}
+
+TEST(Devices, HandOutTheirModules)
+{
+    forEachProduct([](const Expected& expected, sim::Card& card) {
+        const OpenDevice device(card);
+        ASSERT_EQ(device.result, Success);
+        for (const ModuleType type :
+             {DaqAny, DaqGroup, DaqDevice, DaqAi, DaqAo, DaqDio, DaqCounter, DaqCali, DaqFw}) {
+            DaqModule* const untouched = device.get();
+            DaqModule* module = untouched;
+            EXPECT_EQ(device->GetModule(type, 1, module), ErrorFuncNotSpted);
+            EXPECT_EQ(module, untouched);
+            if (device->GetModule(type, 0, module) == Success) {
+                EXPECT_TRUE(expected.modules & 1u << type) << type;
+                EXPECT_EQ(module->getType(), type);
+            } else {
+                EXPECT_EQ(module, nullptr);
+            }
+        }
+    });
+}
+
+TEST(Devices, SignalTheirEvents)
+{
+    forEachProduct([](const Expected&, sim::Card& card) {
+        const OpenDevice device(card);
+        ASSERT_EQ(device.result, Success);
+        HANDLE changed = nullptr;
+        ASSERT_EQ(device->EventGetHandle(EvtPropertyChanged, changed), Success);
+        HANDLE again = nullptr;
+        device->EventGetHandle(EvtPropertyChanged, again);
+        EXPECT_EQ(changed, again);
+        EXPECT_FALSE(isSignalled(changed));
+        card.signal(EvtPropertyChanged);
+        EXPECT_TRUE(isSignalled(changed));
+
+        EventStatus status = {};
+        EXPECT_EQ(device->EventGetStatus(EvtPropertyChanged, status), Success);
+        EXPECT_EQ(device->EventClearFlag(EvtPropertyChanged, status), Success);
+        EXPECT_EQ(device->EventGetStatus(EvtBufferedAiDataReady, status), ErrorEventNotSpted);
+        EXPECT_EQ(device->EventClearFlag(EvtBufferedAiDataReady, status), ErrorEventNotSpted);
+        EXPECT_EQ(device->EventGetHandle(EvtBufferedAiDataReady, again), ErrorEventNotSpted);
+        EXPECT_EQ(again, nullptr);
+
+        HANDLE removed = nullptr;
+        HANDLE back = nullptr;
+        const ErrorCode ofUsb = isUsb(card) ? Success : ErrorEventNotSpted;
+        EXPECT_EQ(device->EventGetHandle(EvtDeviceRemoved, removed), ofUsb);
+        EXPECT_EQ(device->EventGetHandle(EvtDeviceReconnected, back), ofUsb);
+        if (isUsb(card)) {
+            card.unplug();
+            EXPECT_TRUE(isSignalled(removed));
+            EXPECT_FALSE(isSignalled(back));
+            card.replug();
+            EXPECT_TRUE(isSignalled(back));
+        }
+    });
+}
+
+// But for the KX-693, which has nothing to reset and says so.
+TEST(Devices, Reset)
+{
+    forEachProduct([](const Expected&, sim::Card& card) {
+        if (card.family.driver != std::string("zelkx693")) {
+            const OpenDevice device(card);
+            EXPECT_EQ(device->Reset(1), Success);
+        }
+    });
+}
+
+} // namespace

@@ -1,0 +1,134 @@
+// One call that the libraries make to the machine fails, to show that nothing breaks and nothing stays open.
+//
+//     MachineFault::sweep([&](MachineFault& fault) {
+//         OpenDevice device(card); // cannot fail yet
+//         fault.arm();
+//         ...
+//     });
+#ifndef MACHINE_FAULT_H
+#define MACHINE_FAULT_H
+
+#include <errno.h>
+#include <sys/mman.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <string>
+
+#include <gtest/gtest.h>
+
+#include "linux/ioctls.h"
+#include "sim/event_device.h"
+#include "user/platform.h"
+#include "user/zelutil.h"
+
+class MachineFault {
+public:
+    enum Call { None, Exists, Open, Request, Map };
+
+    // Runs the scene until it gets through: in the first run the first call after `arm` fails, in the second
+    // run the second one, and so on.
+    static void sweep(const std::function<void(MachineFault&)>& scene)
+    {
+        CloseHandle(CreateEvent(nullptr, 0, 0, nullptr)); // the event device stays open from now on
+        const Installed installed;
+        for (uint32_t position = 0;; position++) {
+            MachineFault fault(position);
+            s_current = &fault;
+            const InUse before = InUse::now();
+            scene(fault);
+            EXPECT_EQ(InUse::now(), before) << "left open after " << fault.description();
+            s_current = nullptr;
+            if (fault.failed() == None) {
+                break;
+            }
+        }
+    }
+
+    void arm() { m_armed = true; }
+    void disarm() { m_armed = false; }
+
+    Call failed() const { return m_failed; }
+    uint32_t request() const { return m_request; } // that failed, if it was one
+
+    std::string description() const
+    {
+        static constexpr const char* kNames[] = {"no failure", "no such node", "failed open",
+                                                 "failed request ", "failed mapping"};
+        return kNames[m_failed] + (m_failed == Request ? std::to_string(m_request) : "");
+    }
+
+private:
+    // What a device may hold.
+    struct InUse {
+        size_t descriptors;
+        size_t mappings;
+        size_t events;
+
+        bool operator==(const InUse&) const = default;
+
+        static InUse now()
+        {
+            InUse use = {};
+            use.descriptors =
+                size_t(std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd")));
+            std::ifstream maps("/proc/self/maps");
+            for (std::string line; std::getline(maps, line);) {
+                use.mappings += line.find("simulated card") != std::string::npos;
+            }
+            use.events = sim::EventDevice::get().count();
+            return use;
+        }
+    };
+
+    struct Installed {
+        Installed()
+        {
+            s_machine = zelPlatform;
+            zelPlatform.exists = [](const char* path) { return !fails(Exists) && s_machine.exists(path); };
+            zelPlatform.open = [](const char* path, int flags) {
+                return fails(Open) ? -1 : s_machine.open(path, flags);
+            };
+            zelPlatform.ioctl = [](int descriptor, unsigned long request, uintptr_t argument) {
+                // What only gives back cannot fail.
+                const bool fault = request != IOCTL_KLIB_CLOSE_EVENT && fails(Request, uint32_t(request));
+                return fault ? -1 : s_machine.ioctl(descriptor, request, argument);
+            };
+            zelPlatform.mmap = [](void* address, size_t length, int protection, int flags, int descriptor,
+                                  off_t offset) {
+                return fails(Map) ? MAP_FAILED
+                                  : s_machine.mmap(address, length, protection, flags, descriptor, offset);
+            };
+        }
+        ~Installed() { zelPlatform = s_machine; }
+    };
+
+    explicit MachineFault(uint32_t callsBefore)
+        : m_callsBefore(callsBefore)
+    {
+    }
+
+    static bool fails(Call call, uint32_t request = 0)
+    {
+        MachineFault* const fault = s_current;
+        if (!fault || !fault->m_armed || fault->m_failed != None || fault->m_callsBefore-- != 0) {
+            return false;
+        }
+        fault->m_failed = call;
+        fault->m_request = request;
+        errno = EIO;
+        return true;
+    }
+
+    inline static ZelPlatform s_machine;
+    inline static MachineFault* s_current = nullptr;
+
+    uint32_t m_callsBefore;
+    bool m_armed = false;
+    Call m_failed = None;
+    uint32_t m_request = 0;
+};
+
+#endif
