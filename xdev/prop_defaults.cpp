@@ -237,6 +237,8 @@ constexpr Row kRows[] = {
     {Dio,       CFG_DoConvertClockSource,               firstOf(CFG_FeatureDoConvertClockSources, 1)},
     {Dio,       CFG_DiScanClockRate,                    placeholderFrom(CFG_DiConvertClockRatePerPort)},
     {Dio,       CFG_DoScanClockRate,                    placeholderFrom(CFG_DoConvertClockRatePerPort)},
+    {Dio,       CFG_DiPortCycles,                       placeholder(1)},
+    {Dio,       CFG_DoPortCycles,                       placeholder(1)},
     {Dio,       CFG_DiTriggerSourceEdge,                with(CFG_FeatureDiTriggerSources, 1)},
     {Dio,       CFG_DiTriggerSourceLevel,               with(CFG_FeatureDiTriggerSources, 0.0)},
     {Dio,       CFG_DiTriggerDelayCount,                with(CFG_FeatureDiTriggerSources, 0)},

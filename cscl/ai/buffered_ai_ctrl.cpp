@@ -153,9 +153,7 @@ ErrorCode WaveformAiCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
 
 ErrorCode WaveformAiCtrlImpl::Start()
 {
-    const Lock lock(m_mutex);
-    const ErrorCode result = Prepare();
-    return result ? result : run([this] { return inputs().BfdAiStart(); });
+    return prepareAndRun([this] { return inputs().BfdAiStart(); });
 }
 
 ErrorCode WaveformAiCtrlImpl::GetData(int32_t elementSize, int32_t count, void* data, int32_t timeout,

@@ -44,27 +44,6 @@ ErrorCode BufferedAoCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
     return result ? result : outputs().BfdAoPrepare(length, buffer);
 }
 
-ErrorCode BufferedAoCtrlImpl::Start()
-{
-    const Lock lock(m_mutex);
-    if (ErrorCode result = checkPrepared()) {
-        return result;
-    }
-    return run([this] { return isStreaming() ? outputs().BfdAoRun() : outputs().BfdAoRunOnce(true); });
-}
-
-ErrorCode BufferedAoCtrlImpl::RunOnce()
-{
-    Visit visit(*this);
-    const ErrorCode result = checkPrepared();
-    return result ? result : runWithin(visit, [this] { return outputs().BfdAoRunOnce(false); });
-}
-
-ErrorCode BufferedAoCtrlImpl::Stop(int32_t action)
-{
-    return isPrepared() ? outputs().BfdAoStop(uint32_t(action)) : Success;
-}
-
 ErrorCode BufferedAoCtrlImpl::SetData(int32_t elementSize, int32_t count, void* data)
 {
     const bool scaled = elementSize == int32_t(sizeof(double));

@@ -9,10 +9,6 @@ class BufferedAoCtrlImpl : public Buffered<AoCtrlBaseImpl, OutputCore> {
 public:
     explicit BufferedAoCtrlImpl(const ControlKind& kind);
 
-    ErrorCode Start();
-    ErrorCode RunOnce(); // returns when the buffer has been played
-    // The action says how the output ends; the state follows when it has.
-    ErrorCode Stop(int32_t action);
     // Scaled values when the element has the size of a double, else raw samples.
     ErrorCode SetData(int32_t elementSize, int32_t count, void* data);
 
@@ -25,6 +21,9 @@ protected:
     std::span<TriggerImpl> triggers() override { return m_triggers; }
 
     ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
+    ErrorCode runModule() override { return outputs().BfdAoRun(); }
+    ErrorCode runModuleOnce(bool asynchronous) override { return outputs().BfdAoRunOnce(asynchronous); }
+    ErrorCode stopModule(uint32_t action) override { return outputs().BfdAoStop(action); }
     ErrorCode releaseModule() override { return outputs().BfdAoRelease(); }
     ErrorCode writeModule(uint32_t& count, void* raw, double* scaled) override;
     ErrorCode scale(double* values, void* samples, uint32_t count, uint32_t& position) override;

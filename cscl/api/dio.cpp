@@ -1,5 +1,5 @@
 // The functions for digital input and output, and their table.
-#include "cscl/dio/dio_ctrl.h"
+#include "cscl/dio/buffered_dio_ctrl.h"
 
 #define ROWS "cscl/api/dio.inl"
 #define TABLE_TYPE ZelDioFunctions

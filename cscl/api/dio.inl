@@ -4,7 +4,6 @@
 //   ZEL_FN      exported, too
 //   ZEL_HIDDEN  reached through the table alone
 //   ZEL_EMPTY   a slot without a function
-//   ZEL_LATER   not written yet: neither exported nor in the table
 // clang-format off
 
 ZEL_FN(0, int32_t, TDioPort_getPort, (DioPortImpl* port), int32_t(port->tag))
@@ -182,19 +181,31 @@ ZEL_FN(80, int32_t, TDioFeatures_getDiTriggerHysteresisIndexStep, (DioFeaturesIm
        int32_t trigger),
        features->value<Result>(diTrigger(trigger).hysteresisStep))
 
-ZEL_LATER(81, ErrorCode, TBufferedDiCtrl_Prepare, (DaqCtrlBaseImpl* control))
-ZEL_LATER(82, ErrorCode, TBufferedDiCtrl_Start, (DaqCtrlBaseImpl* control))
-ZEL_LATER(83, ErrorCode, TBufferedDiCtrl_Stop, (DaqCtrlBaseImpl* control))
-ZEL_LATER(84, void, TBufferedDiCtrl_Release, (DaqCtrlBaseImpl* control))
-ZEL_LATER(85, ErrorCode, TBufferedDiCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
-       int32_t* offset))
-ZEL_LATER(86, ErrorCode, TBufferedDiCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t count, uint8_t* data,
-       int32_t timeout, int32_t* returned, double* startTime, int32_t* markCount, DataMark* marks))
-ZEL_LATER(87, void*, TBufferedDiCtrl_getBuffer, (DaqCtrlBaseImpl* control))
-ZEL_LATER(88, int32_t, TBufferedDiCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control))
-ZEL_LATER(89, ScanPortImpl*, TBufferedDiCtrl_getScanPort, (DaqCtrlBaseImpl* control))
-ZEL_LATER(90, ConvertClockImpl*, TBufferedDiCtrl_getConvertClock, (DaqCtrlBaseImpl* control))
-ZEL_LATER(91, TriggerImpl*, TBufferedDiCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index))
+ZEL_FN(81, ErrorCode, TBufferedDiCtrl_Prepare, (DaqCtrlBaseImpl* control),
+       control->as<BufferedDiCtrlImpl>().Prepare())
+ZEL_FN(82, ErrorCode, TBufferedDiCtrl_Start, (DaqCtrlBaseImpl* control),
+       control->as<BufferedDiCtrlImpl>().Start())
+ZEL_FN(83, ErrorCode, TBufferedDiCtrl_Stop, (DaqCtrlBaseImpl* control),
+       control->as<BufferedDiCtrlImpl>().Stop())
+ZEL_FN(84, void, TBufferedDiCtrl_Release, (DaqCtrlBaseImpl* control),
+       control->as<BufferedDiCtrlImpl>().Release())
+ZEL_FN(85, ErrorCode, TBufferedDiCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
+       int32_t* offset),
+       (control->as<BufferedDiCtrlImpl>().GetBufferStatus(count, offset), Success))
+ZEL_FN(86, ErrorCode, TBufferedDiCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t count, uint8_t* data,
+       int32_t timeout, int32_t* returned, double* startTime, int32_t* markCount, DataMark* marks),
+       control->as<BufferedDiCtrlImpl>().GetData(count, data, timeout, returned, startTime, markCount,
+        marks))
+ZEL_FN(87, void*, TBufferedDiCtrl_getBuffer, (DaqCtrlBaseImpl* control),
+       control->as<BufferedDiCtrlImpl>().buffer())
+ZEL_FN(88, int32_t, TBufferedDiCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control),
+       control->as<BufferedDiCtrlImpl>().capacity())
+ZEL_FN(89, ScanPortImpl*, TBufferedDiCtrl_getScanPort, (DaqCtrlBaseImpl* control),
+       &control->as<BufferedDiCtrlImpl>().m_scanPort)
+ZEL_FN(90, ConvertClockImpl*, TBufferedDiCtrl_getConvertClock, (DaqCtrlBaseImpl* control),
+       &control->as<BufferedDiCtrlImpl>().m_convertClock)
+ZEL_FN(91, TriggerImpl*, TBufferedDiCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
+       control->as<BufferedDiCtrlImpl>().trigger(index))
 
 ZEL_FN(92, int32_t, TDioFeatures_getDataSize, (DioFeaturesImpl* features),
        features->value<Result>(CFG_FeatureDataSize))
@@ -226,19 +237,31 @@ ZEL_FN(105, int32_t, TDioFeatures_getDoTriggerHysteresisIndexStep, (DioFeaturesI
        int32_t trigger),
        features->value<Result>(doTrigger(trigger).hysteresisStep))
 
-ZEL_LATER(106, ErrorCode, TBufferedDoCtrl_Prepare, (DaqCtrlBaseImpl* control))
-ZEL_LATER(107, ErrorCode, TBufferedDoCtrl_RunOnce, (DaqCtrlBaseImpl* control))
-ZEL_LATER(108, ErrorCode, TBufferedDoCtrl_Start, (DaqCtrlBaseImpl* control))
-ZEL_LATER(109, ErrorCode, TBufferedDoCtrl_Stop, (DaqCtrlBaseImpl* control, int32_t action))
-ZEL_LATER(110, void, TBufferedDoCtrl_Release, (DaqCtrlBaseImpl* control))
-ZEL_LATER(111, ErrorCode, TBufferedDoCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
-       int32_t* offset))
-ZEL_LATER(112, ErrorCode, TBufferedDoCtrl_SetData, (DaqCtrlBaseImpl* control, int32_t count, uint8_t* data))
-ZEL_LATER(113, void*, TBufferedDoCtrl_getBuffer, (DaqCtrlBaseImpl* control))
-ZEL_LATER(114, int32_t, TBufferedDoCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control))
-ZEL_LATER(115, ScanPortImpl*, TBufferedDoCtrl_getScanPort, (DaqCtrlBaseImpl* control))
-ZEL_LATER(116, ConvertClockImpl*, TBufferedDoCtrl_getConvertClock, (DaqCtrlBaseImpl* control))
-ZEL_LATER(117, TriggerImpl*, TBufferedDoCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index))
+ZEL_FN(106, ErrorCode, TBufferedDoCtrl_Prepare, (DaqCtrlBaseImpl* control),
+       control->as<BufferedDoCtrlImpl>().Prepare())
+ZEL_FN(107, ErrorCode, TBufferedDoCtrl_RunOnce, (DaqCtrlBaseImpl* control),
+       control->as<BufferedDoCtrlImpl>().RunOnce())
+ZEL_FN(108, ErrorCode, TBufferedDoCtrl_Start, (DaqCtrlBaseImpl* control),
+       control->as<BufferedDoCtrlImpl>().Start())
+ZEL_FN(109, ErrorCode, TBufferedDoCtrl_Stop, (DaqCtrlBaseImpl* control, int32_t action),
+       control->as<BufferedDoCtrlImpl>().Stop(action))
+ZEL_FN(110, void, TBufferedDoCtrl_Release, (DaqCtrlBaseImpl* control),
+       control->as<BufferedDoCtrlImpl>().Release())
+ZEL_FN(111, ErrorCode, TBufferedDoCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
+       int32_t* offset),
+       (control->as<BufferedDoCtrlImpl>().GetBufferStatus(count, offset), Success))
+ZEL_FN(112, ErrorCode, TBufferedDoCtrl_SetData, (DaqCtrlBaseImpl* control, int32_t count, uint8_t* data),
+       control->as<BufferedDoCtrlImpl>().SetData(count, data))
+ZEL_FN(113, void*, TBufferedDoCtrl_getBuffer, (DaqCtrlBaseImpl* control),
+       control->as<BufferedDoCtrlImpl>().buffer())
+ZEL_FN(114, int32_t, TBufferedDoCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control),
+       control->as<BufferedDoCtrlImpl>().capacity())
+ZEL_FN(115, ScanPortImpl*, TBufferedDoCtrl_getScanPort, (DaqCtrlBaseImpl* control),
+       &control->as<BufferedDoCtrlImpl>().m_scanPort)
+ZEL_FN(116, ConvertClockImpl*, TBufferedDoCtrl_getConvertClock, (DaqCtrlBaseImpl* control),
+       &control->as<BufferedDoCtrlImpl>().m_convertClock)
+ZEL_FN(117, TriggerImpl*, TBufferedDoCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
+       control->as<BufferedDoCtrlImpl>().trigger(index))
 ZEL_EMPTY(118)
 ZEL_EMPTY(119)
 ZEL_EMPTY(120)

@@ -147,7 +147,7 @@ bool BufferedCore::hasStopTrigger()
 
 void BufferedCore::reload()
 {
-    m_sampleSize = readValue<uint32_t>(m_control.module(), CFG_FeatureDataSize);
+    m_sampleSize = std::max(1u, readValue<uint32_t>(m_control.module(), CFG_FeatureDataSize));
     loadScanCount();
     loadSettings();
 }

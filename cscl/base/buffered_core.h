@@ -151,6 +151,14 @@ protected:
         }
         return result;
     }
+    // The same for a module that may have to be prepared first.
+    template <class Start>
+    ErrorCode prepareAndRun(Start start)
+    {
+        const Lock lock(m_mutex);
+        const ErrorCode result = Prepare();
+        return result ? result : run(start);
+    }
     // The same with a `start` that returns when the hardware has stopped.
     template <class Start>
     ErrorCode runWithin(Visit& visit, Start start)

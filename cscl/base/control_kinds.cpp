@@ -4,7 +4,7 @@
 
 #include "cscl/ai/buffered_ai_ctrl.h"
 #include "cscl/ao/buffered_ao_ctrl.h"
-#include "cscl/dio/dio_ctrl.h"
+#include "cscl/dio/buffered_dio_ctrl.h"
 
 namespace {
 
@@ -72,8 +72,8 @@ constexpr ControlKind kControlKinds[] = {
      .events = kInstantDiEvents,
      .make = make<InstantDiCtrlImpl>},
     {.bit = CtrlInstantDo, .module = DaqDio, .make = make<InstantDoCtrlImpl>},
-    {.bit = CtrlBufferedDi, .module = DaqDio, .events = kBufferedDiEvents},
-    {.bit = CtrlBufferedDo, .module = DaqDio, .events = kBufferedDoEvents},
+    {.bit = CtrlBufferedDi, .module = DaqDio, .events = kBufferedDiEvents, .make = make<BufferedDiCtrlImpl>},
+    {.bit = CtrlBufferedDo, .module = DaqDio, .events = kBufferedDoEvents, .make = make<BufferedDoCtrlImpl>},
     {.bit = CtrlEventCounter, .module = DaqCounter},
     {.bit = CtrlFreqMeter, .module = DaqCounter},
     {.bit = CtrlOneShot, .module = DaqCounter, .events = kOneShotEvents},

@@ -17,6 +17,25 @@ ErrorCode OutputCore::checkPrepared()
     return result == Success && !isPrepared() ? ErrorFuncNotInited : result;
 }
 
+ErrorCode OutputCore::Start()
+{
+    const Lock lock(m_mutex);
+    const ErrorCode result = checkPrepared();
+    return result ? result : run([this] { return isEndless() ? runModule() : runModuleOnce(true); });
+}
+
+ErrorCode OutputCore::RunOnce()
+{
+    Visit visit(*this);
+    const ErrorCode result = checkPrepared();
+    return result ? result : runWithin(visit, [this] { return runModuleOnce(false); });
+}
+
+ErrorCode OutputCore::Stop(int32_t action)
+{
+    return isPrepared() ? stopModule(uint32_t(action)) : Success;
+}
+
 ErrorCode OutputCore::write(Lane& lane, int32_t count, void* raw, double* scaled)
 {
     if (ErrorCode result = checkData(count, raw ? raw : scaled)) {

@@ -9,9 +9,19 @@ class OutputCore : public BufferedCore {
 public:
     using BufferedCore::BufferedCore;
 
+    ErrorCode Start();   // for one buffer, or without an end
+    ErrorCode RunOnce(); // returns when the buffer has been played
+    // The action says how the output ends; the state follows when it has.
+    ErrorCode Stop(int32_t action);
+
 protected:
+    virtual bool isEndless() { return isStreaming(); }
+
     // ---- The module's part ----
 
+    virtual ErrorCode runModule() = 0; // without an end
+    virtual ErrorCode runModuleOnce(bool asynchronous) = 0;
+    virtual ErrorCode stopModule(uint32_t action) = 0;
     // For a module that keeps its buffer to itself. `count` is what it gets, then what it has taken.
     virtual ErrorCode writeModule(uint32_t& count, void* raw, double* scaled) = 0;
     // Turns values into samples. `position` is the first one's in the scan, then the next one's.
@@ -25,10 +35,9 @@ protected:
     // Puts data, raw or scaled, where the hardware will play next. Prepares if need be.
     ErrorCode write(Lane& lane, int32_t count, void* raw, double* scaled);
 
+private:
     // Why the output can't start: it runs, or isn't prepared and so has no data.
     ErrorCode checkPrepared();
-
-private:
     ErrorCode fillRing(uint32_t count, const void* raw, double* scaled);
 };
 

@@ -109,9 +109,10 @@ ErrorCode DiInterruptPort::setMask(PropertyId enabledChannels, uint8_t mask) con
     if (ZelFailed(property.result())) {
         return property.result(); // the other ports' masks would be lost
     }
+    constexpr size_t kMostChannels = MAX_DIO_PORT_COUNT * kChannelsPerPort;
     const std::span<uint8_t> current = property.elements<uint8_t>();
-    std::array<uint8_t, MAX_DIO_PORT_COUNT* kChannelsPerPort> flags = {};
-    std::ranges::copy(current.first(std::min(current.size(), flags.size())), flags.begin());
+    std::array<uint8_t, kMostChannels> flags = {};
+    std::ranges::copy(current.first(std::min(current.size(), kMostChannels)), flags.begin());
 
     const uint8_t existing = mask & byteElement(CFG_DiDataMaskOfPorts);
     for (uint32_t bit = 0; bit < kChannelsPerPort; bit++) {
