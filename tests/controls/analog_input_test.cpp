@@ -3,6 +3,7 @@
 #include <math.h>
 
 #include <atomic>
+#include <future>
 #include <vector>
 
 #include "sim/kernel.h"
@@ -75,6 +76,19 @@ TEST_F(AnalogInputControl, FillsOneBuffer)
     for (size_t i = 0; i < data.size(); i++) {
         ASSERT_NEAR(data[i], expected(4 + i % 2, i / 2, 10000), 0.001) << i;
     }
+}
+
+TEST_F(AnalogInputControl, RunsOnceForAThread)
+{
+    select(CtrlBufferedAi);
+    auto result = std::async(std::launch::async, TBufferedAiCtrl_RunOnce, m_control);
+    while (TDaqCtrlBase_getState(m_control) != Running) {
+    }
+    m_card.analogInput->clocked.acquire(1000);
+    EXPECT_EQ(result.wait_for(std::chrono::milliseconds(1)), std::future_status::timeout);
+    m_card.analogInput->clocked.acquire(5000);
+    EXPECT_EQ(result.get(), Success);
+    EXPECT_EQ(TDaqCtrlBase_getState(m_control), Stopped);
 }
 
 TEST_F(AnalogInputControl, HandsStreamingDataToAHandler)

@@ -150,14 +150,19 @@ TEST_F(BufferedControl, SendsReadersHomeWhenNoMoreDataCanCome)
 
 TEST_F(BufferedControl, CanBeDisposedOfByAHandlerWhileAThreadReads)
 {
+    std::promise<void> disposed;
     TDaqCtrlBase_addEventHandler(
         m_control, EvtBufferedAiOverrun,
-        [](void* sender, void*, void*) { TDaqCtrlBase_Dispose(static_cast<DaqCtrlBaseImpl*>(sender)); },
-        nullptr);
+        [](void* sender, void*, void* disposed) {
+            TDaqCtrlBase_Dispose(static_cast<DaqCtrlBaseImpl*>(sender));
+            static_cast<std::promise<void>*>(disposed)->set_value();
+        },
+        &disposed);
     auto reader = startWaiting();
     m_control = nullptr;
     m_inputs.signal(EvtBufferedAiOverrun);
     EXPECT_EQ(reader.get().result, WarningFuncStopped);
+    disposed.get_future().get();
 }
 
 TEST_F(BufferedControl, LetsAHandlerReadWhileAThreadWaits)

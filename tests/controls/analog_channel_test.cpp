@@ -1,0 +1,144 @@
+// The channels of an analog input: settings that the hardware ties to those of other channels, and texts.
+#include <gmock/gmock.h>
+
+#include <array>
+
+#include "cscl/base/daq_ctrl_base.h"
+#include "tests/support/fake_module.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+class Inputs : public FakeModule<DaqAiModule> {
+public:
+    ErrorCode ReadSamples(uint32_t, uint32_t, void*, double*) override { return Success; }
+};
+
+class AnalogInputChannel : public testing::Test {
+protected:
+    AnalogInputChannel()
+    {
+        m_device.modules[{DaqAi, 0}] = &m_inputs;
+        m_inputs.set(CFG_FeatureChannelNumberMax, 3);
+        m_inputs.set(CFG_OrderOfChannels, 0, 1, 2, 0);
+        EXPECT_EQ(m_control->attach(m_device), Success);
+    }
+    ~AnalogInputChannel() override { TDaqCtrlBase_Dispose(m_control); }
+
+    AiChannelImpl* channel(int32_t number)
+    {
+        return static_cast<AiChannelImpl*>(TArray_getItem(TAiCtrlBase_getChannels(m_control), number));
+    }
+    std::array<int32_t, 4> setting(PropertyId id) { return m_inputs.get<std::array<int32_t, 4>>(id); }
+
+    FakeDevice m_device;
+    Inputs m_inputs;
+    DaqCtrlBaseImpl* m_control = TDaqCtrlBase_Create(CtrlInstantAi);
+};
+
+TEST_F(AnalogInputChannel, ShareAValueRange)
+{
+    const struct {
+        bool overall;
+        AiSignalType type;
+        int32_t channel;
+        std::array<int32_t, 4> ranges;
+    } cases[] = {
+        {false, 0, 0, {V_0To5, V_0To10, V_0To10, V_0To10}},
+        {false, 1, 0, {V_0To5, V_0To10, V_0To10, V_0To5}}, // with the same logical number
+        {false, 1, 1, {V_0To10, V_0To5, V_0To10, V_0To10}},
+        {true, 0, 3, {V_0To5, V_0To5, V_0To5, V_0To5}},
+    };
+    for (const auto& expected : cases) {
+        m_inputs.set(CFG_FeatureOverallVrgType, int32_t(expected.overall));
+        m_inputs.set(CFG_ConnectionTypeOfChannels, expected.type, expected.type, expected.type,
+                     expected.type);
+        m_inputs.set(CFG_VrgTypeOfChannels, V_0To10, V_0To10, V_0To10, V_0To10);
+        EXPECT_EQ(TAiChannel_setValueRange(channel(expected.channel), V_0To5), Success);
+        EXPECT_EQ(setting(CFG_VrgTypeOfChannels), expected.ranges);
+    }
+    const size_t writes = m_inputs.writes().size();
+    EXPECT_EQ(TAiChannel_setValueRange(channel(0), V_0To5), Success);
+    m_inputs.refuseRead(CFG_VrgTypeOfChannels, ErrorDeviceIoTimeOut);
+    EXPECT_EQ(TAiChannel_setValueRange(channel(0), V_0To10), ErrorDeviceIoTimeOut);
+    EXPECT_EQ(m_inputs.writes().size(), writes);
+}
+
+TEST_F(AnalogInputChannel, ShareASignalType)
+{
+    const struct {
+        bool overall;
+        AiSignalType offered[2];
+        std::array<int32_t, 4> types;
+    } cases[] = {
+        {false, {0, 1}, {0, 0, 1, 1}},
+        {false, {1, 2}, {0, 0, 0, 1}},
+        {true, {0, 1}, {1, 1, 1, 1}},
+    };
+    for (const auto& expected : cases) {
+        m_inputs.set(CFG_FeatureOverallConnection, int32_t(expected.overall));
+        m_inputs.set(CFG_FeatureConnectionTypes, expected.offered[0], expected.offered[1]);
+        m_inputs.set(CFG_ConnectionTypeOfChannels, 0, 0, 0, 0);
+        EXPECT_EQ(TAiChannel_setSignalType(channel(3), 1), Success);
+        EXPECT_EQ(setting(CFG_ConnectionTypeOfChannels), expected.types);
+    }
+}
+
+TEST_F(AnalogInputChannel, TellWhatConnectionsThereAre)
+{
+    AiFeaturesImpl* features = TAiCtrlBase_getFeatures(m_control);
+    const auto channelType = [&](auto... types) {
+        m_inputs.set(CFG_FeatureConnectionTypes, types...);
+        return TAiFeatures_getChannelType(features);
+    };
+    m_inputs.set(CFG_FeatureOverallConnection, 0);
+    EXPECT_EQ(channelType(0), 0);
+    EXPECT_EQ(channelType(1), 1);
+    EXPECT_EQ(channelType(1, 2), 1);
+    EXPECT_EQ(channelType(0, 1), 3);
+    m_inputs.set(CFG_FeatureOverallConnection, 1);
+    EXPECT_EQ(channelType(0, 1), 2);
+}
+
+TEST_F(AnalogInputChannel, HaveADescriptionOfTheirSensor)
+{
+    const auto read = [&](int32_t number, int32_t room) {
+        std::wstring text(size_t(room), L'-');
+        int32_t length = room;
+        const ErrorCode result = TAiChannel_getSensorDescription(channel(number), &length, text.data());
+        return std::tuple(result, length, text);
+    };
+    const auto set = [&](int32_t number, const wchar_t* text) {
+        return TAiChannel_setSensorDescription(channel(number), 0, text);
+    };
+    EXPECT_EQ(set(0, L"a"), ErrorPropNotSpted);
+    m_inputs.set(CFG_SensorDescriptionOfChannels, L"{a}{bc}");
+    EXPECT_EQ(read(1, 4), std::tuple(Success, 3, std::wstring(L"bc\0-", 4)));
+    EXPECT_EQ(read(1, 2), std::tuple(ErrorBufferTooSmall, 3, L"bc"));
+    EXPECT_EQ(std::get<0>(read(2, 4)), ErrorParamOutOfRange);
+
+    EXPECT_EQ(set(0, L"a"), Success);
+    EXPECT_EQ(m_inputs.writes().size(), 0u);
+    EXPECT_EQ(set(0, L"xyz"), Success);
+    EXPECT_EQ(m_inputs.writes().back().value.size(), 10 * sizeof(wchar_t));
+    EXPECT_EQ(read(1, 4), std::tuple(Success, 3, std::wstring(L"bc\0-", 4)));
+    EXPECT_EQ(set(0, L"x}{y"), ErrorParamFmtUnexpted); // would become the next channel's
+    EXPECT_EQ(set(0, nullptr), ErrorBufferIsNull);
+    m_inputs.set(CFG_SensorDescriptionOfChannels, L"{a");
+    EXPECT_EQ(set(0, L"b"), ErrorParamFmtUnexpted);
+}
+
+TEST_F(AnalogInputChannel, HaveColdJunctionsWhereTheyMeasureTemperatures)
+{
+    m_inputs.set(CFG_FeatureVrgTypes, V_0To10, V_0To30);
+    EXPECT_EQ(TInstantAiCtrl_getCjc(m_control), nullptr);
+    m_inputs.set(CFG_FeatureVrgTypes, V_0To10, Ktype_0To1370C);
+    m_inputs.set(CFG_CjcValue, 20.0);
+    CjcSettingImpl* coldJunction = TInstantAiCtrl_getCjc(m_control);
+    ASSERT_NE(coldJunction, nullptr);
+    EXPECT_EQ(TCjcSetting_setValue(coldJunction, 21.5), Success);
+    EXPECT_EQ(m_inputs.get<double>(CFG_CjcValue), 21.5);
+}
+
+} // namespace
