@@ -43,6 +43,18 @@ void addSecondPiece(const VRG_INFO& range, SCALE_TABLE* table)
     table->PieceCount = 2;
 }
 
+// Puts the line of a range between the two flat pieces of `MapShape::FlatEnds`.
+void addFlatEnds(const VRG_INFO& range, SCALE_TABLE* table)
+{
+    constexpr int32_t kSize = sizeof(MapFuncPiece);
+    constexpr double kHighest = 0xFFFFFF00;
+    MapFuncPiece* pieces = table->Pieces;
+    pieces[1] = {kSize, 1, kHighest - 1, {pieces[0].Coef[0], pieces[0].Coef[1]}};
+    pieces[0] = {kSize, 1, 1, {range.RangeLow, 0}};
+    pieces[2] = {kSize, 1, kHighest, {range.RangeHigh, 0}};
+    table->PieceCount = 3;
+}
+
 } // namespace
 
 // Carries all settings of every channel; the kernel driver takes over the flagged ones.
@@ -106,16 +118,29 @@ uint32_t AiModule::gainOf(uint32_t channel) const
     return m_kernel.read<uint8_t>(m_spec.gain.bytes + channel);
 }
 
-const VRG_INFO* AiModule::findRange(uint32_t gain) const
+// Null when the card has a range that we don't know.
+const VRG_INFO* AiModule::rangeInForce(uint32_t channel) const
 {
-    return VrgFindItemByGain(gain, m_spec.ranges.data(), uint32_t(m_spec.ranges.size()));
+    const uint32_t count = uint32_t(m_spec.ranges.size());
+    if (m_spec.rangeTypes != 0) {
+        const uint32_t type = m_kernel.read<uint32_t>(m_spec.rangeTypes + channel * sizeof(uint32_t));
+        return VrgFindItemByVrgType(type, m_spec.ranges.data(), count);
+    }
+    return VrgFindItemByGain(gainOf(channel), m_spec.ranges.data(), count);
+}
+
+const VRG_INFO& AiModule::rangeOf(const ScaleMap& map) const
+{
+    return *std::ranges::find_if(m_spec.ranges, [&](const VRG_INFO& range) {
+        return range.Gain == map.gain() && ValueRange(range.VrgType) == map.range();
+    });
 }
 
 // Every channel gets the map of its range; a client's own maps are gone.
 void AiModule::rebuildMaps()
 {
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        const VRG_INFO* range = findRange(gainOf(channel));
+        const VRG_INFO* range = rangeInForce(channel);
         if (range || !m_maps[channel].pieces()) {
             buildMap(channel, range ? *range : *m_spec.ranges.begin());
         }
@@ -128,7 +153,11 @@ void AiModule::buildMap(uint32_t channel, const VRG_INFO& range)
     const uint32_t first = calibrationCode(channel, range.Gain, 0);
     const uint32_t second = calibrationCode(channel, range.Gain, 1);
     m_maps[channel].build([&](SCALE_TABLE* table) {
-        if (first != second) {
+        if (!m_spec.thermometers.empty()) {
+            const RTD_INFO* thermometer = RtdFindItemByVrgType(range.VrgType, m_spec.thermometers.data(),
+                                                               uint32_t(m_spec.thermometers.size()));
+            RtdBuildMapFuncByCalParam(thermometer, second, first, table);
+        } else if (first != second) {
             const CalibrationReference reference = referenceOf(range);
             AiBuildMapFuncByCalParam(&range, m_spec.codeBits, second, first, reference.span, reference.first,
                                      table);
@@ -137,6 +166,8 @@ void AiModule::buildMap(uint32_t channel, const VRG_INFO& range)
         }
         if (m_spec.map == MapShape::LineOrCurrent) {
             addSecondPiece(range, table);
+        } else if (m_spec.map == MapShape::FlatEnds) {
+            addFlatEnds(range, table);
         }
     });
 }
@@ -147,7 +178,12 @@ uint32_t AiModule::calibrationCode(uint32_t channel, uint32_t gain, uint32_t ofP
     if (calibration.codes == 0) {
         return 0;
     }
-    const uint32_t pair = !calibration.byGain ? channel : gain < kFirstCurrentGain ? gain : 0;
+    uint32_t pair = channel;
+    if (calibration.byGain) {
+        pair = gain < kFirstCurrentGain ? gain : 0;
+    } else if (calibration.byExcitation && m_kernel.read<uint8_t>(m_spec.iepe.bytes + channel) != 0) {
+        pair += m_spec.channels;
+    }
     const uint32_t offset = calibration.codes + (2 * pair + ofPair) * calibration.codeSize;
     const uint32_t code = calibration.codeSize == sizeof(uint16_t) ? m_kernel.read<uint16_t>(offset)
                                                                    : m_kernel.read<uint32_t>(offset);
@@ -180,7 +216,7 @@ TriggerScale AiModule::triggerScale(uint32_t source) const
     scale.codeAtZero = 0.5 - line.offset * scale.codesPerUnit;
     scale.highestCode = (1u << triggers.levelBits) - 1;
     if (triggers.hysteresisBits != 0) {
-        const VRG_INFO& range = *findRange(map.gain());
+        const VRG_INFO& range = rangeOf(map);
         const double unitsPerVolt = isCurrent(range) ? kMilliamperesPerVolt : 1;
         scale.codesPerHysteresis = (range.RangeHigh - range.RangeLow) * unitsPerVolt * scale.codesPerUnit;
         scale.highestHysteresisCode = (1u << triggers.hysteresisBits) - 1;
@@ -252,6 +288,18 @@ ErrorCode AiModule::fetch(uint32_t start, const ChannelList& scan, void* samples
     return Success;
 }
 
+// A resistance thermometer that reads beyond its range is open.
+AiModule::BrokenSensors AiModule::brokenSensors(const ChannelList& scan, const void* raw)
+{
+    BrokenSensors broken;
+    for (uint32_t i = 0; !m_spec.thermometers.empty() && i < scan.count; i++) {
+        const uint32_t channel = scan.channels[i];
+        const bool open = static_cast<const uint32_t*>(raw)[i] > m_maps[channel].hardwareEnd();
+        broken.open |= uint32_t(open) << channel;
+    }
+    return broken;
+}
+
 // In place of the reading of a channel with a broken sensor comes what the program has chosen.
 void AiModule::replaceBroken(const BrokenSensors& broken, const ChannelList& scan, double* values)
 {
@@ -265,17 +313,17 @@ void AiModule::replaceBroken(const BrokenSensors& broken, const ChannelList& sca
             m_kernel.store(burnout.lastValues + channel * sizeof(double), values[i]);
             continue;
         }
-        const VRG_INFO* range = findRange(m_maps[channel].gain());
+        const VRG_INFO& range = rangeOf(m_maps[channel]);
         switch (m_kernel.read<uint32_t>(burnout.returnTypes + channel * sizeof(uint32_t))) {
         case ParticularValue:
             values[i] = m_kernel.read<double>((shorted ? burnout.shortedValues : burnout.openValues) +
                                               channel * sizeof(double));
             break;
         case UpLimit:
-            values[i] = range->RangeHigh;
+            values[i] = range.RangeHigh;
             break;
         case LowLimit:
-            values[i] = range->RangeLow;
+            values[i] = range.RangeLow;
             break;
         case LastCorrectValue:
             values[i] = m_kernel.read<double>(burnout.lastValues + channel * sizeof(double));
@@ -379,7 +427,7 @@ ErrorCode AiModule::SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece*
     if (pieces && size != 0) {
         return map.setPieces(pieces, size);
     }
-    buildMap(mapped.channels[channel], *findRange(map.gain()));
+    buildMap(mapped.channels[channel], rangeOf(map));
     return Success;
 }
 
@@ -474,9 +522,8 @@ ErrorCode AiModule::readRanges(const PropertyAccess& access)
     int32_t ranges[kMaxChannels];
     bool changed = false;
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        const uint32_t gain = gainOf(channel);
-        const VRG_INFO* range = findRange(gain);
-        changed = changed || m_maps[channel].gain() != gain;
+        const VRG_INFO* range = rangeInForce(channel);
+        changed = changed || range != &rangeOf(m_maps[channel]);
         ranges[channel] = range ? int32_t(range->VrgType) : int32_t(V_OMIT);
     }
     if (changed) {
@@ -488,7 +535,7 @@ ErrorCode AiModule::readRanges(const PropertyAccess& access)
 ErrorCode AiModule::settingProperty(const PropertyAccess& access, uint32_t index)
 {
     const ChannelSetting& setting = m_spec.*kSettings[index];
-    if (setting.bytes == 0) {
+    if (setting.bytes == 0 || setting.internal) {
         return ErrorPropNotSpted;
     }
     if (!access.reads()) {
@@ -556,13 +603,15 @@ ErrorCode AiModule::writeSetting(const PropertyAccess& access, uint32_t index)
     if (ErrorCode result = access.take(written, m_spec.channels)) {
         return result;
     }
+    uint32_t bytes[kMaxChannels];
     const bool pairs = index == Connection && m_spec.paired && m_spec.pairTest != PairTest::None;
     const auto differs = [&](uint32_t channel) { return written[channel] != written[channel & ~1u]; };
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
         if (pairs && m_spec.pairTest == PairTest::PairByPair && differs(channel)) {
             return ErrorPropValueConflict;
         }
-        if (!encode(index, written[channel])) {
+        bytes[channel] = written[channel];
+        if (!encode(index, bytes[channel])) {
             return ErrorPropValueNotSpted;
         }
     }
@@ -571,7 +620,22 @@ ErrorCode AiModule::writeSetting(const PropertyAccess& access, uint32_t index)
             return ErrorPropValueConflict;
         }
     }
-    return sendSetting(access, index, written);
+    return index == Gain && m_spec.rangeTypes != 0 ? sendRanges(access, written, bytes)
+                                                   : sendSetting(access, index, bytes);
+}
+
+// The maps are built anew with the ranges that stand in the block by then.
+ErrorCode AiModule::sendRanges(const PropertyAccess& access, const uint32_t* types, const uint32_t* gains)
+{
+    uint32_t before[kMaxChannels];
+    const uint32_t size = m_spec.channels * uint32_t(sizeof *types);
+    memcpy(before, m_kernel.block() + m_spec.rangeTypes, size);
+    m_kernel.store(m_spec.rangeTypes, types, size);
+    const ErrorCode result = sendSetting(access, Gain, gains);
+    if (ZelFailed(result)) {
+        m_kernel.store(m_spec.rangeTypes, before, size);
+    }
+    return result;
 }
 
 ErrorCode AiModule::sendSetting(const PropertyAccess& access, uint32_t index, const uint32_t* bytes)
@@ -581,7 +645,12 @@ ErrorCode AiModule::sendSetting(const PropertyAccess& access, uint32_t index, co
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
         request.settings[channel][index] = uint8_t(bytes[channel]);
     }
-    return notify(access, configure(request));
+    const ErrorCode result = notify(access, configure(request));
+    const bool anySet = std::any_of(bytes, bytes + m_spec.channels, [](uint32_t byte) { return byte != 0; });
+    if (result == Success && anySet) {
+        m_kernel.pause((m_spec.*kSettings[index]).settlingTime);
+    }
+    return result;
 }
 
 // Turns a property's value into the byte that the card takes.

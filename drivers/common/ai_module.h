@@ -69,7 +69,7 @@ protected:
         uint32_t shorted = 0;
         uint32_t open = 0;
     };
-    virtual BrokenSensors brokenSensors(const ChannelList& /*scan*/, const void* /*raw*/) { return {}; }
+    virtual BrokenSensors brokenSensors(const ChannelList& scan, const void* raw);
     // A program has chosen other channels for the conversions that instant reads use.
     virtual void autoConvertChanged() {}
     // `ErrorPropNotSpted` for a property that the family does not have of its own.
@@ -87,7 +87,8 @@ private:
     ChannelRequest currentSettings() const;
     ErrorCode configure(const ChannelRequest& request);
     uint32_t gainOf(uint32_t channel) const;
-    const VRG_INFO* findRange(uint32_t gain) const;
+    const VRG_INFO* rangeInForce(uint32_t channel) const;
+    const VRG_INFO& rangeOf(const ScaleMap& map) const;
     void rebuildMaps();
     void buildMap(uint32_t channel, const VRG_INFO& range);
     CalibrationReference referenceOf(const VRG_INFO& range) const;
@@ -113,6 +114,7 @@ private:
     ErrorCode filterFrequencyProperty(const PropertyAccess& access);
     template <class Value>
     ErrorCode burnoutProperty(const PropertyAccess& access, uint32_t offset);
+    ErrorCode sendRanges(const PropertyAccess& access, const uint32_t* types, const uint32_t* gains);
     ErrorCode sendSetting(const PropertyAccess& access, uint32_t index, const uint32_t* bytes);
     bool encode(uint32_t index, uint32_t& value) const;
 

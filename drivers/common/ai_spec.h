@@ -10,8 +10,10 @@
 // A setting that every channel has. The kernel driver keeps the settings in the shared block, a byte for
 // each channel.
 struct ChannelSetting {
-    uint32_t bytes = 0;    // their offset; 0: the card does not have this setting
-    uint32_t accepted = 0; // the values that a program may write, a bit for each
+    uint32_t bytes = 0;        // their offset; 0: the card does not have this setting
+    uint32_t accepted = 0;     // the values that a program may write, a bit for each
+    uint32_t settlingTime = 0; // microseconds for channels that get another value than 0
+    bool internal = false;     // no property shows it
 };
 
 // The values that a setting takes, as in `.accepted = values(0, 3)`.
@@ -41,6 +43,7 @@ struct CalibrationLayout {
     uint32_t codeSize = 4;
     uint32_t shift = 0;  // to the place of the code in a sample
     bool byGain = false; // pairs for the gain codes, not for the channels; current ranges have that of gain 0
+    bool byExcitation = false; // after the pairs of all channels come those for channels with `iepe`
     std::span<const CalibrationReference> references =
         {}; // without them, the values are 0 and the range's end
 };
@@ -64,6 +67,7 @@ struct BurnoutLayout {
 enum class MapShape {
     Line,          // from the low to the high end of the range
     LineOrCurrent, // the current ranges measure +-10 V at 2 mA per volt and start at 0 or 4 mA
+    FlatEnds,      // a line, but the lowest and highest code of 24 bits stand for the ends of the range
 };
 
 // Registers that hold the latest sample of each channel; one of 16 bits stands in the upper half.
@@ -90,6 +94,9 @@ struct AiSpec {
     PairTest pairTest = PairTest::ValuesFirst;
 
     std::span<const VRG_INFO> ranges;
+    uint32_t rangeTypes =
+        0; // where the plug-in keeps the `ValueRange` of each channel: the ranges share codes
+    std::span<const RTD_INFO> thermometers = {}; // what the ranges mean when they are resistance thermometers
     MapShape map = MapShape::Line;
     bool currentFromZero = false; // inputs below 0 read as 0 in `mA_0To20`
     CalibrationLayout calibration = {};

@@ -7,6 +7,7 @@ namespace {
 
 constexpr uint64_t kRingOffset = 0x200000; // where a device node shows the kernel driver's ring
 constexpr uint32_t kDefaultSectionLength = 1024;
+constexpr double kDefaultRate = 1000;
 constexpr double kLeastSamples = 4096; // in a ring of the module's choice
 
 // Commands of the execute request, with their arguments.
@@ -38,6 +39,9 @@ BufferedInput::BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec,
 void BufferedInput::reload()
 {
     m_settings = settingsInForce();
+    if (!(m_settings.get<double>(m_spec.settings.rate) > 0)) {
+        m_settings.set(m_spec.settings.rate, kDefaultRate); // nobody has set one yet
+    }
 }
 
 InputSettings BufferedInput::settingsInForce() const
@@ -162,8 +166,12 @@ bool BufferedInput::makeRing(uint32_t size)
         memset(m_ring.data(), 0, size);
         return true;
     }
-    return (m_ring.size() == size || m_ring.allocate(size)) &&
-           m_kernel.requestValue(m_spec.kind.setBuffer, uintptr_t(m_ring.data()));
+    if ((m_ring.size() != size && !m_ring.allocate(size)) ||
+        !m_kernel.requestValue(m_spec.kind.setBuffer, uintptr_t(m_ring.data()))) {
+        return false;
+    }
+    m_kernel.pause(m_spec.ringSettlingTime);
+    return true;
 }
 
 // Sends the settings with what the hardware makes of them; ours stay as the program wrote them.
@@ -180,7 +188,7 @@ ErrorCode BufferedInput::send(uint32_t sampleCount)
     double rate = m_settings.get<double>(at.rate);
     m_module.adjustRate(rate, askedScanCount(), scan.count, rate, &settings);
     for (uint32_t trigger : at.triggers) {
-        if (trigger != kAbsent) {
+        if (trigger != kAbsent && at.trigger.level != kAbsent) {
             setTriggerCodes(settings, trigger);
         }
     }
@@ -218,15 +226,19 @@ bool BufferedInput::hasStopTrigger(const InputSettings& settings) const
 void BufferedInput::setTriggerCodes(InputSettings& settings, uint32_t trigger) const
 {
     const TriggerLayout& at = m_spec.settings.trigger;
+    const InputTriggers& triggers = m_spec.triggers;
     const TriggerScale scale = m_module.triggerScale(settings.get(trigger + at.source));
+    const auto set = [&](uint32_t word, uint32_t code, uint32_t bits) {
+        settings.set(trigger + word, triggers.leftAligned ? code << (32 - bits) : code);
+    };
     const uint32_t level = scale.levelCode(settings.get<double>(trigger + at.level));
-    settings.set(trigger + at.levelCode, level);
-    if (m_spec.triggers.quantized == QuantizedLevels::Sent) {
+    set(at.levelCode, level, triggers.levelBits);
+    if (triggers.quantized == QuantizedLevels::Sent) {
         settings.set(trigger + at.level, scale.level(level));
     }
     if (scale.codesPerHysteresis != 0) {
-        settings.set(trigger + at.hysteresisCode,
-                     scale.hysteresisCode(settings.get<double>(trigger + at.hysteresis)));
+        set(at.hysteresisCode, scale.hysteresisCode(settings.get<double>(trigger + at.hysteresis)),
+            triggers.hysteresisBits);
     }
 }
 

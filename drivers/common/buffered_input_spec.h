@@ -106,21 +106,31 @@ struct RecordRingLayout {
     uint32_t stopCount = 0;   // not 0: the most samples that are left when the acquisition has stopped
     uint32_t available = 0;   // counts the unread samples
     uint32_t endCount = 0;    // not 0: a record also ends after so many samples
+    bool wholeScans = false;  // a growing record can end within a scan, which is then kept back
 };
 
 // ---------------------------------------------------------------------------------------------
+
+struct FixedRate {
+    double rate; // samples a second
+    uint32_t code;
+};
 
 // How a clock divider makes the sample rate.
 struct SampleClock {
     double lowest; // samples a second
     double highest;
-    double timeBase = 0;       // Hz
+    double timeBase = 0;       // Hz; 0: another part of the device tells it
     uint32_t divider = 0;      // its word in the settings
     bool lessOne = true;       // which holds the divider less 1
     bool shared = true;        // by the channels of a scan, which are converted one after the other
+    bool ofScans = false;      // shared is only the highest rate: the clock makes whole scans
     bool wholeHighest = false; // the highest rate of a channel is a whole number
     bool exact = false;        // programs read the rate that the divider makes, not the one they asked for
     bool internalOnly = false; // with any other source than the internal clock the word is 0
+
+    std::span<const FixedRate> rates = {}; // the only ones that the card has
+    uint32_t rateCode = 0;                 // the word that selects one
 };
 
 // A synthesiser that is tuned in fine steps, and dividers behind it.
@@ -201,6 +211,7 @@ struct InputTriggers {
     uint32_t levelBits = 0;      // of a code; 0: the scale above is that of all sources
     uint32_t hysteresisBits = 0; // not 0: the hysteresis is a part of the channel's range
     QuantizedLevels quantized = QuantizedLevels::No;
+    bool leftAligned = false; // the codes end at the left of their words
 };
 
 // How many times a ring holds the sections that a program asks for, when the driver may choose.
@@ -289,13 +300,15 @@ struct BufferedInputSpec {
     uint32_t sampleSize = 4;
     bool kernelRing = false; // the kernel driver provides the ring, else the process
     RingSizing sizing = {};
-    uint32_t settlingTime = 0; // microseconds after each request with settings
+    uint32_t settlingTime = 0;     // microseconds after each request with settings
+    uint32_t ringSettlingTime = 0; // and after the kernel driver has got the ring
 
     std::span<const uint32_t> clockSources;
     SampleClock clock = {};
     Synthesizer synthesizer = {};
     bool scanWraps = false;          // a scan can go on from the last channel to the first
     bool scansDouble = false;        // scans have 1, 2, 4, 8 ... channels
+    bool alwaysScans = false;        // without any enabled channel, the first one is scanned
     uint32_t sectionStep = 1;        // the length of a section is a multiple of this
     ErrorCode otherCycles = Success; // the answer to a record cycle count other than 1, when it is not taken
     InputTriggers triggers = {};

@@ -241,6 +241,9 @@ ErrorCode BufferedInput::writeEnabledChannels(const PropertyAccess& access)
     for (uint32_t channel = 0; channel < m_module.channels(); channel++) {
         mask |= uint32_t(enabled[channel] != 0) << channel;
     }
+    if (mask == 0 && m_spec.alwaysScans) {
+        mask = 1;
+    }
     m_settings.set(m_spec.settings.enabledChannels, mask);
     if (mask != 0) {
         m_settings.set(m_spec.settings.scanStart, uint32_t(std::countr_zero(mask)));

@@ -25,6 +25,16 @@ Synthesizer::Setting Synthesizer::tune(double rate) const
     return {&*band, uint32_t(word), word / words};
 }
 
+// Of two that are as near, the lower one. The list rises.
+static const FixedRate& nearestRate(std::span<const FixedRate> rates, double rate)
+{
+    size_t i = 0;
+    while (i + 1 < rates.size() && rate > (rates[i].rate + rates[i + 1].rate) / 2) {
+        i++;
+    }
+    return rates[i];
+}
+
 ErrorCode InputModule::adjustRate(double asked, uint32_t stored, uint32_t scanned, double& rate,
                                   InputSettings* send) const
 {
@@ -45,10 +55,17 @@ ErrorCode InputModule::adjustRate(double asked, uint32_t stored, uint32_t scanne
         }
         return result;
     }
-    const double timeBase = clock.shared ? clock.timeBase / scanned : clock.timeBase;
-    const uint32_t divider = wholeDivider(timeBase / rate);
+    if (!clock.rates.empty()) {
+        const FixedRate& nearest = nearestRate(clock.rates, rate);
+        rate = nearest.rate;
+        if (send) {
+            send->set(clock.rateCode, nearest.code);
+        }
+    }
+    const double ofScans = clock.shared && !clock.ofScans ? timeBase() / scanned : timeBase();
+    const uint32_t divider = wholeDivider(ofScans / rate);
     if (clock.exact) {
-        rate = timeBase / divider;
+        rate = ofScans / divider;
     }
     if (send) {
         const bool used =

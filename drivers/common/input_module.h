@@ -77,6 +77,7 @@ public:
     // `stored` channels, `scanned` ones are read. With `send`, the clock's words go into these settings.
     virtual ErrorCode adjustRate(double asked, uint32_t stored, uint32_t scanned, double& rate,
                                  InputSettings* send) const;
+    virtual double timeBase() const { return m_bufferedSpec.clock.timeBase; } // of the clock, in Hz
     virtual TriggerScale triggerScale(uint32_t source) const;
     // Loads the clock of the settings in force, on cards where the kernel driver does not do that.
     virtual void prepareClock() {}

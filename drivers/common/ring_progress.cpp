@@ -135,6 +135,9 @@ public:
             return end != 0 && samplesRead(current) + count >= end;
         }
         count = now.unread;
+        if (m_ring.wholeScans && !now.closed && m_kernel.read<uint32_t>(m_spec.state.state) == Running) {
+            count -= count % channelCount();
+        }
         return now.closed || (end != 0 && samplesRead(current) + count >= end);
     }
 

@@ -30,6 +30,15 @@ ScaleMap::Line ScaleMap::hardwareLine() const
     return {piece->UpperLimit, piece->Coef[0], piece->Coef[1]};
 }
 
+double ScaleMap::hardwareEnd() const
+{
+    const MapFuncPiece* piece = m_built.table.Pieces;
+    for (uint32_t left = m_built.table.PieceCount; left > 2; left--) {
+        piece = nextPiece(piece);
+    }
+    return piece->UpperLimit;
+}
+
 void ScaleMap::use(const MapFuncPiece* pieces, uint32_t count)
 {
     m_pieces = pieces;

@@ -44,6 +44,8 @@ public:
 
     // The range's own map between its flat ends, whatever pieces a client has given.
     Line hardwareLine() const;
+    // Where its last piece begins.
+    double hardwareEnd() const;
 
     // The first piece when it is a line; else one that serves no input.
     const Line& line() const { return m_line; }

@@ -1,6 +1,7 @@
 // The modular USB line: modules in a chassis, each with a block of its own.
 #include "drivers/common/device_spec.h"
 #include "drivers/common/watchdog.h"
+#include "drivers/zelkoda/analog_input.h"
 #include "drivers/zelkoda/routing.h"
 #include "drivers/zelkoda/signal_filter.h"
 
@@ -59,7 +60,12 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .products = {0x84E},
         .blockSize = 29092,
         .head = kHead,
-        .modules = {part<Routing, kOlderRouting>, part<SignalFilter>},
+        .ownSettings =
+            {
+                {0x64, 112}, // what broken sensors return
+            },
+        .modules = {part<Routing, kOlderRouting>, part<SignalFilter>,
+                    part<Koda214Inputs, kInputs214, kClockedInputs214>},
     },
     // KODA-226
     {
@@ -67,7 +73,13 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .products = {0x84F},
         .blockSize = 29196,
         .head = kHead,
-        .modules = {part<Routing, kRouting>, part<SignalFilter>},
+        .ownSettings =
+            {
+                {0x44, 32},  // value ranges
+                {0xA4, 160}, // what broken sensors return
+            },
+        .modules = {part<Routing, kRouting>, part<SignalFilter>,
+                    part<Koda226Inputs, kInputs226, kClockedInputs226>},
     },
     // KODA-238
     {
@@ -75,7 +87,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .products = {0x84A},
         .blockSize = 28972,
         .head = kHead,
-        .modules = {part<Routing, kRouting>, part<SignalFilter>},
+        .modules = {part<Routing, kRouting>, part<SignalFilter>,
+                    part<KodaInputs, kInputs238, kClockedInputs238>},
     },
     // KODA-249
     {
@@ -91,7 +104,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .products = {0x84D},
         .blockSize = 28980,
         .head = kHead,
-        .modules = {part<Routing, kRouting>, part<SignalFilter>},
+        .modules = {part<Routing, kRouting>, part<SignalFilter>,
+                    part<KodaInputs, kInputs253, kClockedInputs253>},
     },
     // KODA-268
     {

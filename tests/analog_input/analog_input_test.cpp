@@ -19,6 +19,9 @@ constexpr uint32_t kProducts[] = {
     0x852, // RV-318
     0x836, // RV-862
     0x835, // RV-874
+    0x84E, // KODA-214
+    0x84A, // KODA-238
+    0x84D, // KODA-253
     0x83D, // KX-634
     0x83F, // KX-648
     0x866, // KX-606-A
@@ -259,7 +262,7 @@ TEST_P(AnalogInputs, TellWhereARecordEnds)
 TEST_P(AnalogInputs, TakeAnotherScalingMap)
 {
     mixRanges();
-    MapFuncPiece pieces[2];
+    MapFuncPiece pieces[3];
     uint32_t size = sizeof pieces;
     ASSERT_EQ(m_inputs.GetScaleTable(2, size, pieces), Success);
     const MapFuncPiece always7 = {sizeof(MapFuncPiece), 1, 1e10, {7, 0}};

@@ -1,6 +1,8 @@
 // What each kind of card makes of the settings of its analog inputs: tables with a row for each case.
 #include <gmock/gmock.h>
 
+#include <bit>
+
 #include "tests/analog_input/open_inputs.h"
 
 using testing::ElementsAre;
@@ -40,6 +42,17 @@ TEST(CardSettings, Rates)
         {0x851, 1, 30e6, 20e6, 28, 0, WarningPropValueOutOfRange},
         {0x851, 4, 1000, 1000, 28, 19999},
         {0x866, 1, 2e6, 1e6, 24, 39, WarningPropValueOutOfRange},
+        {0x854, 8, 1e6, 18750, 28, 66, WarningPropValueOutOfRange},
+        {0x852, 8, 1e6, 25e3, 28, 50, WarningPropValueOutOfRange},
+        {0x836, 1, 500, 1000.0000657, 36, 14660156, WarningPropValueOutOfRange},
+        {0x836, 1, 192e3, 192e3, 36, 87960931},
+        {0x835, 8, 30e3, 25e3, 28, 200, WarningPropValueOutOfRange},
+        {0x84E, 1, 500, 1000, 16, 5, WarningPropValueOutOfRange},
+        {0x84E, 1, 2500, 2000, 16, 13},
+        {0x84E, 1, 200e3, 256e3, 24, 64},
+        {0x84F, 1, 0.01, 0.02, 16, 2500000000, WarningPropValueOutOfRange},
+        {0x84A, 4, 60e3, 50e3, 16, 1000, WarningPropValueOutOfRange},
+        {0x84D, 4, 300e3, 50e6 / 166, 16, 166},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -70,7 +83,9 @@ TEST(CardSettings, RingSizes)
         {0x83D, 8, 1000, 1024, 0, 0, 32768},    {0x866, 4, 1000, 1024, 0, 0, 16384},
         {0x866, 1, 10, 16, 0, 0, 8192},         {0x866, 1, 10, 16, 0, 1, 4096},
         {0x851, 1, 1000, 1024, 0, 0, 81920},    {0x818, 2, 1000, 1024, 0, 1, 4096},
-        {0x818, 8, 216e3, 1024, 0, 0, 3440640},
+        {0x818, 8, 216e3, 1024, 0, 0, 3440640}, {0x854, 4, 1000, 1024, 0, 1, 16384},
+        {0x836, 4, 1000, 0, 0, 0, 8192},        {0x835, 1, 1000, 1024, 10, 1, 10240},
+        {0x84E, 4, 256e3, 1024, 0, 1, 1024000}, {0x84E, 1, 1000, 1024, 0, 0, 4096},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -130,14 +145,17 @@ TEST(CardSettings, TriggerLevels)
         uint32_t levelCode; // its offset in the settings
         uint32_t bits;
         uint32_t source; // the inputs' second channel, where it can be one
+        uint32_t shift = 0;
     } cases[] = {
-        {0x812, 80, 16, 16}, {0x8B4, 80, 12, 16}, {0x861, 64, 8, 16},  {0x83D, 72, 24, 24},
-        {0x83F, 64, 18, 24}, {0x866, 60, 18, 24}, {0x851, 68, 14, 24}, {0x818, 72, 24, 24},
+        {0x812, 80, 16, 16}, {0x8B4, 80, 12, 16},    {0x861, 64, 8, 16},      {0x83D, 72, 24, 24},
+        {0x83F, 64, 18, 24}, {0x866, 60, 18, 24},    {0x851, 68, 14, 24},     {0x818, 72, 24, 24},
+        {0x836, 72, 24, 24}, {0x84E, 68, 24, 24, 8}, {0x84D, 68, 16, 24, 16},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
         SCOPED_TRACE(card.m_card.product.name);
-        const uint32_t sampleBits = card.get<uint32_t>(CFG_FeatureDataSize) * 8;
+        const uint32_t codeMask = card.get<uint32_t>(CFG_FeatureDataMask);
+        const uint32_t unusedBits = uint32_t(std::bit_width(codeMask)) - row.bits;
         const auto known = card.list<ValueRange>(CFG_FeatureVrgTypes);
         for (ValueRange range : row.source == 16 ? std::vector<ValueRange>{V_Neg10To10} : known) {
             card.setList(CFG_VrgTypeOfChannels, std::vector<ValueRange>(card.m_channels, range));
@@ -148,13 +166,13 @@ TEST(CardSettings, TriggerLevels)
                 uint32_t sample = 0;
                 card.m_inputs.ReadSamples(1, 1, &sample, nullptr);
                 EXPECT_EQ(card.set(CFG_TriggerSourceLevel, limits.at(part), UpdHW), Success);
-                const int64_t code = card.sent<uint32_t>(row.levelCode);
-                EXPECT_NEAR(double(code), sample >> (sampleBits - row.bits), 1);
+                const uint32_t code = card.sent<uint32_t>(row.levelCode) >> row.shift;
+                EXPECT_NEAR(double(code), (sample & codeMask) >> unusedBits, 1);
                 EXPECT_NEAR(card.get<double>(CFG_TriggerSourceLevel), limits.at(part),
                             limits.span() / (1 << row.bits) * 2);
             }
             card.set(CFG_TriggerSourceLevel, 100.0, UpdHW);
-            EXPECT_EQ(card.sent<uint32_t>(row.levelCode), (1u << row.bits) - 1);
+            EXPECT_EQ(card.sent<uint32_t>(row.levelCode), ((1u << row.bits) - 1) << row.shift);
             card.set(CFG_TriggerSourceLevel, -100.0, UpdHW);
             EXPECT_EQ(card.sent<uint32_t>(row.levelCode), 0u);
         }
@@ -169,8 +187,9 @@ TEST(CardSettings, TriggerHysteresis)
         double hysteresis;
         uint32_t expected;
     } cases[] = {
-        {0x812, 84, 0.00197, 255}, {0x83D, 76, 0.0039, 65535}, {0x818, 76, 0.5, 8388608},
-        {0x851, 72, 0.0039, 63},   {0x83F, 68, 0.1, 1023},     {0x866, 64, 0.1, 1023},
+        {0x812, 84, 0.00197, 255},  {0x83D, 76, 0.0039, 65535},   {0x818, 76, 0.5, 8388608},
+        {0x851, 72, 0.0039, 63},    {0x83F, 68, 0.1, 1023},       {0x866, 64, 0.1, 1023},
+        {0x836, 76, 0.0039, 65535}, {0x84E, 72, 0.1, 0xFFFF0000}, {0x84D, 72, 0.1, 0xFF000000},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -183,7 +202,7 @@ TEST(CardSettings, TriggerHysteresis)
 // An acquisition that a trigger ends runs without end until then.
 TEST(CardSettings, StopTriggers)
 {
-    for (uint32_t product : {0x812, 0x861, 0x83D, 0x851, 0x866, 0x818}) {
+    for (uint32_t product : {0x812, 0x861, 0x83D, 0x851, 0x866, 0x818, 0x836, 0x84E, 0x84A}) {
         OpenInputs card(product);
         SCOPED_TRACE(card.m_card.product.name);
         const auto modeOfStart = [&] {
@@ -197,7 +216,7 @@ TEST(CardSettings, StopTriggers)
         };
         card.set(CFG_RecordSectionCount, 5u);
         EXPECT_EQ(modeOfStart(), 1u);
-        card.set(CFG_TriggerSource, 18u);
+        card.set(CFG_TriggerSource, card.list<uint32_t>(CFG_FeatureTriggerSources).at(1));
         card.set(CFG_TriggerAction, 2u);
         EXPECT_EQ(modeOfStart(), 2u);
     }
@@ -265,43 +284,58 @@ TEST(CardSettings, DifferentialPairs)
     }
 }
 
-TEST(CardSettings, BrokenSensorsOfTheKx634)
+TEST(CardSettings, BrokenSensors)
 {
-    OpenInputs card(0x83D);
-    card.setList(CFG_IepeTypeOfChannels, std::vector<uint32_t>{3, 3, 3, 3, 3, 3, 3, 0});
-    card.setList(CFG_BurnoutReturnValueOfChannels, std::vector<double>(8, 77));
-    card.setList(CFG_BurnShortReturnValueOfChannels, std::vector<double>(8, 88));
-    for (uint32_t channel = 0; channel < 8; channel++) {
-        card.m_card.analogInput->connect(channel, sim::constant(1));
+    const struct {
+        BurnoutRetType returns;
+        bool isShorted;
+        double expected; // as a part of the range
+        uint32_t iepe = 3;
+    } cases[] = {
+        {Current, false, 0.9},   {ParticularValue, false, 0.7}, {ParticularValue, true, 0.8},
+        {UpLimit, true, 1},      {LowLimit, false, 0},          {LastCorrectValue, true, 0.6},
+        {UpLimit, true, 0.9, 0},
+    };
+    for (uint32_t product : {0x83D, 0x84E}) {
+        OpenInputs card(product);
+        const auto setAll = [&](PropertyId id, auto value) {
+            return card.setList(id, std::vector(card.m_channels, value));
+        };
+        const Limits limits = limitsOf(card.get<ValueRange>(CFG_VrgTypeOfChannels));
+        EXPECT_EQ(setAll(CFG_BurnDetectedReturnTypeOfChannels, 5u), ErrorPropValueNotSpted);
+        setAll(CFG_BurnoutReturnValueOfChannels, limits.at(0.7));
+        setAll(CFG_BurnShortReturnValueOfChannels, limits.at(0.8));
+        for (const auto& row : cases) {
+            SCOPED_TRACE(std::string(card.m_card.product.name) + " " + std::to_string(row.returns));
+            setAll(CFG_IepeTypeOfChannels, row.iepe);
+            setAll(CFG_BurnDetectedReturnTypeOfChannels, uint32_t(row.returns));
+            sim::AnalogInput& inputs = *card.m_card.analogInput;
+            inputs.shortedSensors = inputs.openSensors = 0;
+            inputs.connect(2, sim::constant(limits.at(0.6)));
+            double value;
+            ASSERT_EQ(card.m_inputs.ReadSamples(2, 1, nullptr, &value), Success);
+            inputs.shortedSensors = row.isShorted ? 0b100 : 0b011;
+            inputs.openSensors = 0b100;
+            inputs.connect(2, sim::constant(limits.at(0.9)));
+            ASSERT_EQ(card.m_inputs.ReadSamples(2, 1, nullptr, &value), Success);
+            EXPECT_NEAR(value, limits.at(row.expected), limits.span() / 1000);
+        }
     }
-    double values[8];
-    ASSERT_EQ(card.m_inputs.ReadSamples(0, 8, nullptr, values), Success);
-
-    EXPECT_EQ(card.setList(CFG_BurnDetectedReturnTypeOfChannels, std::vector<uint32_t>(8, 5)),
-              ErrorPropValueNotSpted);
-    card.setList(CFG_BurnDetectedReturnTypeOfChannels,
-                 std::vector<uint32_t>{Current, ParticularValue, ParticularValue, UpLimit, LowLimit,
-                                       LastCorrectValue, ParticularValue, UpLimit});
-    for (uint32_t channel = 0; channel < 8; channel++) {
-        card.m_card.analogInput->connect(channel, sim::constant(5));
-    }
-    card.m_card.analogInput->shortedSensors = 0b10000100;
-    card.m_card.analogInput->openSensors = 0b10111111;
-    ASSERT_EQ(card.m_inputs.ReadSamples(0, 8, nullptr, values), Success);
-    const double expected[] = {5, 77, 88, 10, -10, 1, 5, 5};
-    EXPECT_THAT(values, testing::Pointwise(testing::DoubleNear(0.001), expected));
 }
 
-TEST(CardSettings, FiltersOfTheKx606)
+TEST(CardSettings, Filters)
 {
-    OpenInputs card(0x867);
-    EXPECT_EQ(card.list<uint32_t>(CFG_FilterTypeOfChannels), std::vector<uint32_t>(8, 1));
-    EXPECT_EQ(card.setList(CFG_FilterTypeOfChannels, std::vector<uint32_t>(8, 2)), ErrorPropValueNotSpted);
-    EXPECT_EQ(card.setList(CFG_FilterCutoffFreqOfChannels,
-                           std::vector<double>{25e3, 25000.5, 3e5, 1e3, 25e3, 25e3, 25e3, 25e3}),
-              WarningPropValueOutOfRange);
-    EXPECT_EQ(card.list<double>(CFG_FilterCutoffFreqOfChannels),
-              (std::vector<double>{25e3, 220e3, 220e3, 25e3, 25e3, 25e3, 25e3, 25e3}));
+    for (uint32_t product : {0x867, 0x84D}) {
+        OpenInputs card(product);
+        EXPECT_EQ(card.list<uint32_t>(CFG_FilterTypeOfChannels), std::vector<uint32_t>(8, 1));
+        EXPECT_EQ(card.setList(CFG_FilterTypeOfChannels, std::vector<uint32_t>(8, 2)),
+                  ErrorPropValueNotSpted);
+        EXPECT_EQ(card.setList(CFG_FilterCutoffFreqOfChannels,
+                               std::vector<double>{25e3, 25000.5, 3e5, 1e3, 25e3, 25e3, 25e3, 25e3}),
+                  WarningPropValueOutOfRange);
+        EXPECT_EQ(card.list<double>(CFG_FilterCutoffFreqOfChannels),
+                  (std::vector<double>{25e3, 220e3, 220e3, 25e3, 25e3, 25e3, 25e3, 25e3}));
+    }
 }
 
 // The clock of instant reads, written while a clocked acquisition has the card's converters.
