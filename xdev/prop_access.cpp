@@ -65,6 +65,9 @@ ErrorCode PropWriteHelper(DaqModule& module, PropertyId id, uint32_t size, const
     if (module.getMode() == ModeRead) {
         return ErrorPrivilegeNotHeld;
     }
+    if (size && !buffer) {
+        return ErrorBufferIsNull;
+    }
     uint32_t written = size;
     const ErrorCode answer = module.PropAccess(id, written, const_cast<void*>(buffer), flags);
     if (answer != ErrorPropNotSpted && answer != ErrorPropReadOnly) {

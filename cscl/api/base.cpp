@@ -1,6 +1,7 @@
 // The functions for arrays, settings, devices, controls, calibration and firmware, and their table.
-#include "cscl/base/device_ctrl.h"
 #include "cscl/base/settings.h"
+#include "cscl/cali/cali_ctrl.h"
+#include "cscl/fw/fw_ctrl.h"
 #include "xdev/xdev_enumerator.h"
 
 #define ROWS "cscl/api/base.inl"

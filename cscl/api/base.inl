@@ -179,7 +179,7 @@ ZEL_FN(85, void, TDaqCtrlBase_getSelectedDevice, (DaqCtrlBaseImpl* control, Devi
        control->getSelectedDevice(*device))
 ZEL_FN(86, ErrorCode, TDaqCtrlBase_setSelectedDevice, (DaqCtrlBaseImpl* control,
        const DeviceInformation* device),
-       control->setSelectedDevice(*device))
+       device ? control->setSelectedDevice(*device) : ErrorBufferIsNull)
 ZEL_FN(87, ControlState, TDaqCtrlBase_getState, (DaqCtrlBaseImpl* control), control->getState())
 ZEL_FN(88, DeviceCtrlImpl*, TDaqCtrlBase_getDevice, (DaqCtrlBaseImpl* control), &control->device())
 ZEL_FN(89, XArray*, TDaqCtrlBase_getSupportedDevices, (DaqCtrlBaseImpl* control),
@@ -200,7 +200,8 @@ ZEL_FN(96, double, TTrigger_getFilterCutoffFreq, (TriggerImpl* trigger),
 ZEL_FN(97, ErrorCode, TTrigger_setFilterCutoffFreq, (TriggerImpl* trigger, double frequency),
        trigger->set(&TriggerIds::filterCutoffFreq, frequency))
 
-ZEL_LATER(98, ErrorCode, TDaqCtrlBase_LoadProfile, (DaqCtrlBaseImpl* control, const wchar_t* fileName))
+ZEL_FN(98, ErrorCode, TDaqCtrlBase_LoadProfile, (DaqCtrlBaseImpl* control, const wchar_t* fileName),
+       control->LoadProfile(fileName))
 
 ZEL_FN(99, ErrorCode, TDeviceCtrl_setLocateEnabled, (DeviceCtrlImpl* device, int32_t enabled),
        writeValue(device->module(), CFG_DeviceLocateEnabled, enabled))
@@ -212,53 +213,83 @@ ZEL_FN(102, double, TDeviceCtrl_CalculateAbsoluteTime, (DeviceCtrlImpl* device, 
        device->module().CalculateAbsoluteTime(relativeTime))
 ZEL_FN(103, ErrorCode, TDeviceCtrl_getHwSpecific, (DeviceCtrlImpl* device, const wchar_t* name,
        uint32_t* size, void* buffer),
-       device->getHwSpecific(name, *size, buffer))
+       size ? device->getHwSpecific(name, *size, buffer) : ErrorBufferIsNull)
 ZEL_FN(104, ErrorCode, TDeviceCtrl_setHwSpecific, (DeviceCtrlImpl* device, const wchar_t* name,
        uint32_t size, const void* buffer),
        device->setHwSpecific(name, size, buffer))
 
-ZEL_LATER(105, const wchar_t*, TCaliSubject_getDescription, (CaliSubjectImpl* subject))
-ZEL_LATER(106, const wchar_t*, TCaliSubject_getInstruction, (CaliSubjectImpl* subject))
-ZEL_LATER(107, const wchar_t*, TCaliSubject_getTargetRange, (CaliSubjectImpl* subject))
-ZEL_LATER(108, uint32_t, TCaliSubject_AdjCodeGetCurrentState, (CaliSubjectImpl* subject, double* value,
-       uint32_t* codeCount, uint32_t* codes))
-ZEL_LATER(109, void, TCaliSubject_AdjCodeGetRange, (CaliSubjectImpl* subject, uint32_t* low, uint32_t* high))
-ZEL_LATER(110, ErrorCode, TCaliSubject_ManualAdjStart, (CaliSubjectImpl* subject))
-ZEL_LATER(111, ErrorCode, TCaliSubject_ManualAdjStop, (CaliSubjectImpl* subject))
-ZEL_LATER(112, ErrorCode, TCaliSubject_ManualAdjSetCode, (CaliSubjectImpl* subject, uint32_t count,
-       uint32_t* codes))
+ZEL_FN(105, const wchar_t*, TCaliSubject_getDescription, (CaliSubjectImpl* subject),
+       subject->keep(subject->description, &DaqCaliModule::subject_getDescription))
+ZEL_FN(106, const wchar_t*, TCaliSubject_getInstruction, (CaliSubjectImpl* subject),
+       subject->keep(subject->instruction, &DaqCaliModule::subject_getInstruction))
+ZEL_FN(107, const wchar_t*, TCaliSubject_getTargetRange, (CaliSubjectImpl* subject),
+       subject->keep(subject->targetRange, &DaqCaliModule::subject_getTargetRange))
+ZEL_FN(108, uint32_t, TCaliSubject_AdjCodeGetCurrentState, (CaliSubjectImpl* subject, double* value,
+       uint32_t* codeCount, uint32_t* codes),
+       subject->module().subject_AdjCodeGetCurrentState(subject->id, value, codeCount, codes))
+ZEL_FN(109, void, TCaliSubject_AdjCodeGetRange, (CaliSubjectImpl* subject, uint32_t* low, uint32_t* high),
+       subject->module().subject_AdjCodeGetRange(subject->id, low, high))
+ZEL_FN(110, ErrorCode, TCaliSubject_ManualAdjStart, (CaliSubjectImpl* subject),
+       subject->module().subject_ManualAdjStart(subject->id))
+ZEL_FN(111, ErrorCode, TCaliSubject_ManualAdjStop, (CaliSubjectImpl* subject),
+       subject->module().subject_ManualAdjStop(subject->id))
+ZEL_FN(112, ErrorCode, TCaliSubject_ManualAdjSetCode, (CaliSubjectImpl* subject, uint32_t count,
+       uint32_t* codes),
+       subject->module().subject_ManualAdjSetCode(subject->id, count, codes))
 
-ZEL_LATER(113, const wchar_t*, TCaliSection_getTypeName, (CaliSectionImpl* section))
-ZEL_LATER(114, const wchar_t*, TCaliSection_getDescription, (CaliSectionImpl* section))
-ZEL_LATER(115, const wchar_t*, TCaliSection_getInstruction, (CaliSectionImpl* section))
-ZEL_LATER(116, XArray*, TCaliSection_getSubjects, (CaliSectionImpl* section))
-ZEL_LATER(117, ErrorCode, TCaliSection_BatchStart, (CaliSectionImpl* section))
-ZEL_LATER(118, void, TCaliSection_BatchTerminate, (CaliSectionImpl* section))
+ZEL_FN(113, const wchar_t*, TCaliSection_getTypeName, (CaliSectionImpl* section),
+       section->keep(section->typeName, &DaqCaliModule::section_getTypeName))
+ZEL_FN(114, const wchar_t*, TCaliSection_getDescription, (CaliSectionImpl* section),
+       section->keep(section->description, &DaqCaliModule::section_getDescription))
+ZEL_FN(115, const wchar_t*, TCaliSection_getInstruction, (CaliSectionImpl* section),
+       section->keep(section->instruction, &DaqCaliModule::section_getInstruction))
+ZEL_FN(116, XArray*, TCaliSection_getSubjects, (CaliSectionImpl* section), section->getSubjects())
+ZEL_FN(117, ErrorCode, TCaliSection_BatchStart, (CaliSectionImpl* section),
+       section->module().section_BatchStart(section->id))
+ZEL_FN(118, void, TCaliSection_BatchTerminate, (CaliSectionImpl* section),
+       section->module().section_BatchTerminate(section->id))
 
-ZEL_LATER(119, const wchar_t*, TCaliSolution_getTypeName, (CaliSolutionImpl* solution))
-ZEL_LATER(120, const wchar_t*, TCaliSolution_getDescription, (CaliSolutionImpl* solution))
-ZEL_LATER(121, const wchar_t*, TCaliSolution_getInstruction, (CaliSolutionImpl* solution))
-ZEL_LATER(122, uint32_t, TCaliSolution_getAuxiliaryImage, (CaliSolutionImpl* solution, uint32_t* image))
-ZEL_LATER(123, XArray*, TCaliSolution_getSections, (CaliSolutionImpl* solution))
-ZEL_LATER(124, ErrorCode, TCaliSolution_AdjCodesSave, (CaliSolutionImpl* solution))
-ZEL_LATER(125, ErrorCode, TCaliSolution_AdjCodesLoad, (CaliSolutionImpl* solution))
-ZEL_LATER(126, ErrorCode, TCaliSolution_AdjCodesSaveToGoldBackup, (CaliSolutionImpl* solution))
-ZEL_LATER(127, ErrorCode, TCaliSolution_AdjCodesLoadFromGoldBackup, (CaliSolutionImpl* solution,
-       int32_t backup))
+ZEL_FN(119, const wchar_t*, TCaliSolution_getTypeName, (CaliSolutionImpl* solution),
+       solution->keep(solution->typeName, &DaqCaliModule::solution_getTypeName))
+ZEL_FN(120, const wchar_t*, TCaliSolution_getDescription, (CaliSolutionImpl* solution),
+       solution->keep(solution->description, &DaqCaliModule::solution_getDescription))
+ZEL_FN(121, const wchar_t*, TCaliSolution_getInstruction, (CaliSolutionImpl* solution),
+       solution->keep(solution->instruction, &DaqCaliModule::solution_getInstruction))
+ZEL_FN(122, uint32_t, TCaliSolution_getAuxiliaryImage, (CaliSolutionImpl* solution, uint32_t* image),
+       solution->module().solution_getAuxImage(solution->id, image))
+ZEL_FN(123, XArray*, TCaliSolution_getSections, (CaliSolutionImpl* solution), solution->getSections())
+ZEL_FN(124, ErrorCode, TCaliSolution_AdjCodesSave, (CaliSolutionImpl* solution),
+       solution->module().solution_AdjCodesSave(solution->id))
+ZEL_FN(125, ErrorCode, TCaliSolution_AdjCodesLoad, (CaliSolutionImpl* solution),
+       solution->module().solution_AdjCodesLoad(solution->id))
+ZEL_FN(126, ErrorCode, TCaliSolution_AdjCodesSaveToGoldBackup, (CaliSolutionImpl* solution),
+       solution->module().solution_AdjCodesSaveToGoldBackup(solution->id))
+ZEL_FN(127, ErrorCode, TCaliSolution_AdjCodesLoadFromGoldBackup, (CaliSolutionImpl* solution,
+       int32_t backup),
+       solution->module().solution_AdjCodesLoadFromGoldBackup(solution->id, backup))
 
-ZEL_LATER(128, XArray*, TCalibrationCtrl_getSolutions, (DaqCtrlBaseImpl* control))
+ZEL_FN(128, XArray*, TCalibrationCtrl_getSolutions, (DaqCtrlBaseImpl* control),
+       control->as<CalibrationCtrlImpl>().getSolutions())
 
-ZEL_LATER(129, const wchar_t*, TFirmware_getDescription, (FirmwareImpl* firmware))
-ZEL_LATER(130, const wchar_t*, TFirmware_getNotice, (FirmwareImpl* firmware))
+ZEL_FN(129, const wchar_t*, TFirmware_getDescription, (FirmwareImpl* firmware),
+       firmware->keep(firmware->description, &DaqFwModule::getDescription))
+ZEL_FN(130, const wchar_t*, TFirmware_getNotice, (FirmwareImpl* firmware),
+       firmware->keep(firmware->notice, &DaqFwModule::getNotice))
 ZEL_HIDDEN(131, int32_t, reservedSlot, (void), 0)
-ZEL_LATER(132, const wchar_t*, TFirmware_getVersionOnDevice, (FirmwareImpl* firmware))
-ZEL_LATER(133, const wchar_t*, TFirmware_getVersionOnFile, (FirmwareImpl* firmware))
-ZEL_LATER(134, int32_t, TFirmware_getOverwriteProgressing, (FirmwareImpl* firmware))
-ZEL_LATER(135, ErrorCode, TFirmware_LoadFwFile, (FirmwareImpl* firmware, const wchar_t* fileName))
-ZEL_LATER(136, ErrorCode, TFirmware_Overwrite, (FirmwareImpl* firmware, FwAction action,
-       const wchar_t* fileName))
+ZEL_FN(132, const wchar_t*, TFirmware_getVersionOnDevice, (FirmwareImpl* firmware),
+       firmware->keep(firmware->versionOnDevice, &DaqFwModule::getVersionOnDevice))
+ZEL_FN(133, const wchar_t*, TFirmware_getVersionOnFile, (FirmwareImpl* firmware),
+       firmware->fetch(firmware->versionOnFile, &DaqFwModule::getVersionOnFile))
+ZEL_FN(134, int32_t, TFirmware_getOverwriteProgressing, (FirmwareImpl* firmware),
+       firmware->module().getOverwriteProgressing(firmware->id))
+ZEL_FN(135, ErrorCode, TFirmware_LoadFwFile, (FirmwareImpl* firmware, const wchar_t* fileName),
+       firmware->module().LoadFwFile(firmware->id, fileName))
+ZEL_FN(136, ErrorCode, TFirmware_Overwrite, (FirmwareImpl* firmware, FwAction action,
+       const wchar_t* fileName),
+       firmware->module().Overwrite(firmware->id, action, fileName))
 
-ZEL_LATER(137, XArray*, TFirmwareCtrl_getFirmwares, (DaqCtrlBaseImpl* control))
+ZEL_FN(137, XArray*, TFirmwareCtrl_getFirmwares, (DaqCtrlBaseImpl* control),
+       control->as<FirmwareCtrlImpl>().getFirmwares())
 
 ZEL_FN(138, XArray*, TDeviceCtrl_getSupportedFusionTypes, (DeviceCtrlImpl* device),
        device->getList(CFG_DeviceSupportedFusionTypes))
@@ -281,13 +312,16 @@ ZEL_FN(145, ErrorCode, TDeviceCtrl_setRtEndpointXSource, (DeviceCtrlImpl* device
        SignalDrop source),
        device->setEndpointSource(endpoint, source))
 
-ZEL_LATER(146, ErrorCode, TCaliSection_Prepare, (CaliSectionImpl* section))
+ZEL_FN(146, ErrorCode, TCaliSection_Prepare, (CaliSectionImpl* section),
+       section->module().section_Prepare(section->id))
 
 ZEL_HIDDEN(147, int32_t, TDeviceCtrl_getBusSlot, (DeviceCtrlImpl* device), device->getBusSlot())
 
-ZEL_LATER(148, ErrorCode, TFirmwareCtrl_setLanguageType, (DaqCtrlBaseImpl* control, int32_t language))
+ZEL_FN(148, ErrorCode, TFirmwareCtrl_setLanguageType, (DaqCtrlBaseImpl* control, int32_t language),
+       control->module<DaqFwModule>().setLanguageType(language))
 
-ZEL_LATER(149, ErrorCode, TCalibrationCtrl_setLanguageType, (DaqCtrlBaseImpl* control, int32_t language))
+ZEL_FN(149, ErrorCode, TCalibrationCtrl_setLanguageType, (DaqCtrlBaseImpl* control, int32_t language),
+       control->module<DaqCaliModule>().setLanguageType(language))
 
 ZEL_FN(150, double, TDeviceCtrl_getSignalNoiseFilterBlockTime, (DeviceCtrlImpl* device),
        readValue<Result>(device->module(), CFG_DeviceSignalOverallNoiseFilterBlockTime))

@@ -4,7 +4,9 @@
 
 #include "cscl/ai/buffered_ai_ctrl.h"
 #include "cscl/ao/buffered_ao_ctrl.h"
+#include "cscl/cali/cali_ctrl.h"
 #include "cscl/dio/buffered_dio_ctrl.h"
+#include "cscl/fw/fw_ctrl.h"
 
 namespace {
 
@@ -86,8 +88,8 @@ constexpr ControlKind kControlKinds[] = {
     {.bit = CtrlBfdPwMeter, .module = DaqCounter, .events = kCounterInputEvents},
     {.bit = CtrlBfdUdCounter, .module = DaqCounter, .events = kCounterInputEvents},
     {.bit = CtrlBfdPwModulator, .module = DaqCounter, .events = kCounterOutputEvents},
-    {.bit = CtrlCalibration, .module = DaqCali, .canOnlyRead = true},
-    {.bit = CtrlFirmware, .module = DaqFw, .canOnlyRead = true},
+    {.bit = CtrlCalibration, .module = DaqCali, .canOnlyRead = true, .make = make<CalibrationCtrlImpl>},
+    {.bit = CtrlFirmware, .module = DaqFw, .canOnlyRead = true, .make = make<FirmwareCtrlImpl>},
 };
 
 // What one counter can do, and the control that makes use of it.

@@ -119,6 +119,7 @@ void DaqCtrlBaseImpl::getSelectedDevice(DeviceInformation& selection)
     selection.DeviceNumber = m_device.module().getNumber();
     selection.DeviceMode = m_device.module().getMode();
     selection.ModuleIndex = module().getNumber();
+    selection.Description[0] = L'\0';
     m_device.getDescription(MAX_DEVICE_DESC_LEN, selection.Description);
 }
 

@@ -103,6 +103,8 @@ public:
     void OnPropChanged(PropertyId id);
     void OnDeviceStateChanged(bool removed);
 
+    // Writes the settings that an XML file holds for the control's module.
+    ErrorCode LoadProfile(const wchar_t* path);
     // After a profile wrote properties: load again what the control keeps of them.
     virtual void ReloadProperties() {}
 

@@ -1,0 +1,162 @@
+// Devices as a whole, through the C functions, on simulated cards and USB modules with their real drivers.
+#include <condition_variable>
+#include <mutex>
+
+#include "cscl/base/daq_ctrl_base.h"
+#include "sim/kernel.h"
+#include "tests/support/mock_modules.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using testing::NiceMock;
+
+// What a device's handlers heard last.
+class Heard {
+public:
+    static void handler(void* sender, void* args, void* user)
+    {
+        auto& self = *static_cast<Heard*>(user);
+        const std::lock_guard lock(self.m_mutex);
+        self.m_sender = sender;
+        self.m_event = static_cast<DeviceEventArgs*>(args)->Id;
+        self.m_change.notify_all();
+    }
+
+    bool waitFor(EventId event, void* sender)
+    {
+        std::unique_lock lock(m_mutex);
+        return m_change.wait_for(lock, 10s, [&] { return m_event == event && m_sender == sender; });
+    }
+
+private:
+    std::mutex m_mutex;
+    std::condition_variable m_change;
+    void* m_sender = nullptr;
+    EventId m_event = EventId(-1);
+};
+
+constexpr DeviceInformation select(const sim::Card& card, AccessMode mode = ModeWrite)
+{
+    return {card.number, mode, 0, L""};
+}
+
+class DeviceControl : public testing::Test {
+protected:
+    ~DeviceControl() override { TDaqCtrlBase_Dispose(m_inputs); }
+
+    sim::Kernel m_kernel;
+    DaqCtrlBaseImpl* m_inputs = TDaqCtrlBase_Create(CtrlInstantAi);
+};
+
+TEST_F(DeviceControl, HearsThatItsModuleIsUnpluggedAndBack)
+{
+    sim::Card& card = m_kernel.plugIn(0x836);
+    const DeviceInformation device = select(card);
+    Heard heard;
+    double volts = 0;
+    TDaqCtrlBase_addEventHandler(m_inputs, EvtDeviceRemoved, Heard::handler, &heard);
+    ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(m_inputs, &device), Success);
+    TDaqCtrlBase_addEventHandler(m_inputs, EvtDeviceReconnected, Heard::handler, &heard);
+    for (int i = 0; i < 2; i++) {
+        card.unplug();
+        ASSERT_TRUE(heard.waitFor(EvtDeviceRemoved, m_inputs));
+        EXPECT_TRUE(ZelFailed(TInstantAiCtrl_ReadAny(m_inputs, 0, 1, nullptr, &volts)));
+        card.replug();
+        ASSERT_TRUE(heard.waitFor(EvtDeviceReconnected, m_inputs));
+        EXPECT_EQ(TInstantAiCtrl_ReadAny(m_inputs, 0, 1, nullptr, &volts), Success);
+    }
+}
+
+TEST_F(DeviceControl, MayEndWhenItsModuleIsUnplugged)
+{
+    sim::Card& card = m_kernel.plugIn(0x836);
+    const DeviceInformation device = select(card);
+    ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(m_inputs, &device), Success);
+    Heard heard;
+    const auto dispose = [](void* sender, void*, void*) {
+        TDaqCtrlBase_Dispose(static_cast<DaqCtrlBaseImpl*>(sender));
+    };
+    TDaqCtrlBase_addEventHandler(m_inputs, EvtDeviceRemoved, dispose, nullptr);
+    TDaqCtrlBase_addEventHandler(m_inputs, EvtDeviceRemoved, Heard::handler, &heard);
+    DeviceCtrlImpl* const other = TDeviceCtrl_Create(card.number, nullptr, ModeRead);
+    TDeviceCtrl_addEventHandler(other, EvtDeviceRemoved, Heard::handler, &heard);
+    card.unplug();
+    EXPECT_TRUE(heard.waitFor(EvtDeviceRemoved, other));
+    TDeviceCtrl_Dispose(other);
+    m_inputs = nullptr;
+}
+
+TEST_F(DeviceControl, IsFoundByTheDescriptionThatItWasGiven)
+{
+    sim::Card& card = m_kernel.plugIn(0x812);
+    const wchar_t name[] = L"Prüfstand \"3\", 电压";
+    DeviceCtrlImpl* device = TDeviceCtrl_Create(card.number, nullptr, ModeWrite);
+    ASSERT_TRUE(device);
+    EXPECT_EQ(TDeviceCtrl_setDescription(device, 65, name), ErrorDataLenExceedLimit);
+    EXPECT_EQ(TDeviceCtrl_setDescription(device, 5, L""), ErrorBufferIsNull);
+    EXPECT_EQ(TDeviceCtrl_setDescription(device, std::size(name) - 1, name), Success);
+    TDeviceCtrl_Dispose(device);
+
+    device = TDeviceCtrl_Create(-1, name, ModeRead);
+    ASSERT_TRUE(device);
+    wchar_t text[MAX_DEVICE_DESC_LEN];
+    EXPECT_EQ(TDeviceCtrl_getDescription(device, MAX_DEVICE_DESC_LEN, text), Success);
+    EXPECT_STREQ(text, name);
+    EXPECT_EQ(TDeviceCtrl_setLocateEnabled(device, 1), ErrorPrivilegeNotHeld);
+    TDeviceCtrl_Dispose(device);
+    EXPECT_FALSE(TDeviceCtrl_Create(-1, L"", ModeRead));
+}
+
+TEST_F(DeviceControl, HasNoDeviceUntilOneIsSelected)
+{
+    DeviceCtrlImpl* const device = TDaqCtrlBase_getDevice(m_inputs);
+    wchar_t text[5];
+    EXPECT_EQ(TDeviceCtrl_getDeviceNumber(device), -1);
+    EXPECT_EQ(TDeviceCtrl_getDescription(device, 5, text), ErrorBufferTooSmall);
+    EXPECT_EQ(std::wstring(text, 5), L"No De");
+    EXPECT_EQ(TDeviceCtrl_getBaseAddresses(device), nullptr);
+    EXPECT_EQ(TDeviceCtrl_getSupportedScenarios(device), 0);
+    EXPECT_EQ(TDeviceCtrl_Refresh(device), ErrorFuncNotInited);
+    TDeviceCtrl_Dispose(device); // it belongs to the control
+    EXPECT_EQ(TDeviceCtrl_getAccessMode(device), ModeRead);
+}
+
+TEST_F(DeviceControl, TellsWhatTheDeviceCanDo)
+{
+    NiceMock<MockAi> ai;
+    NiceMock<MockDio> dio;
+    NiceMock<MockCounter> counters;
+    FakeDevice device;
+    device.modules = {{{DaqAi, 0}, &ai}, {{DaqDio, 0}, &dio}, {{DaqCounter, 1}, &counters}};
+    ai.set(CFG_FeatureChannelNumberMax, 7);
+    ai.set(CFG_FeatureConvertClockSources, 1);
+    dio.set<uint8_t>(CFG_FeaturePortsType, 0, 0);
+    dio.set(CFG_FeatureDoConvertClockSources, 1);
+    counters.set(CFG_FeatureChannelNumberMax, 1);
+    counters.set(CFG_FeatureCapabilitiesOfCounter0, 0, 2, 14);
+    counters.set(CFG_FeatureCapabilitiesOfCounter1, 1, 5, 12);
+
+    ASSERT_EQ(m_inputs->attach(device), Success);
+    EXPECT_EQ(TDeviceCtrl_getSupportedScenarios(TDaqCtrlBase_getDevice(m_inputs)),
+              CtrlInstantAi | CtrlWaveformAi | CtrlInstantDi | CtrlBufferedDo | CtrlEventCounter |
+                  CtrlFreqMeter | CtrlBfdUdCounter);
+    TDaqCtrlBase_Cleanup(m_inputs);
+}
+
+TEST_F(DeviceControl, HasSettingsOfItsHardware)
+{
+    const DeviceInformation module = select(m_kernel.plugIn(0x836));
+    ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(m_inputs, &module), Success);
+    DeviceCtrlImpl* const device = TDaqCtrlBase_getDevice(m_inputs);
+    uint32_t time = 250;
+    uint32_t size = sizeof time;
+    EXPECT_EQ(TDeviceCtrl_setHwSpecific(device, L"HwSpec.Wdt.Time", size, &time), Success);
+    time = 0;
+    EXPECT_EQ(TDeviceCtrl_getHwSpecific(device, L"HwSpec.Wdt.Time", &size, &time), Success);
+    EXPECT_EQ(time, 250u);
+    EXPECT_EQ(TDeviceCtrl_getHwSpecific(device, L"HwSpec.Wdt.time", &size, &time), ErrorPropNotSpted);
+    EXPECT_EQ(TDeviceCtrl_setHwSpecific(device, nullptr, size, &time), ErrorPropNotSpted);
+}
+
+} // namespace
