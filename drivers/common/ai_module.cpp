@@ -8,10 +8,7 @@
 
 namespace {
 
-// The settings of a channel in the order of a request.
-enum Setting : uint32_t { Connection, Gain, Coupling, Impedance, Bandwidth, Iepe, SettingCount };
-
-constexpr ChannelSetting AiSpec::*kSettings[SettingCount] = {
+constexpr ChannelSetting AiSpec::*kSettings[AiModule::SettingCount] = {
     &AiSpec::connection, &AiSpec::gain,      &AiSpec::coupling,
     &AiSpec::impedance,  &AiSpec::bandwidth, &AiSpec::iepe,
 };
@@ -56,14 +53,6 @@ void addFlatEnds(const VRG_INFO& range, SCALE_TABLE* table)
 }
 
 } // namespace
-
-// Carries all settings of every channel; the kernel driver takes over the flagged ones.
-struct AiModule::ChannelRequest {
-    uint32_t changed = 0; // a bit for each setting
-    uint32_t first = 0;
-    uint32_t count = 0;
-    uint8_t settings[kMaxChannels][SettingCount] = {};
-};
 
 AiModule::AiModule(DeviceModule& device, const AiSpec& spec, const BufferedInputSpec& bufferedSpec)
     : ModulePart(device)
@@ -641,9 +630,8 @@ ErrorCode AiModule::sendRanges(const PropertyAccess& access, const uint32_t* typ
 ErrorCode AiModule::sendSetting(const PropertyAccess& access, uint32_t index, const uint32_t* bytes)
 {
     ChannelRequest request = currentSettings();
-    request.changed = 1u << index;
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        request.settings[channel][index] = uint8_t(bytes[channel]);
+        request.set(Setting(index), channel, bytes[channel]);
     }
     const ErrorCode result = notify(access, configure(request));
     const bool anySet = std::any_of(bytes, bytes + m_spec.channels, [](uint32_t byte) { return byte != 0; });

@@ -14,6 +14,9 @@
 
 class AiModule : public DaqAiModule, public ModulePart, public InputModule {
 public:
+    // The settings of a channel, in the order of a request.
+    enum Setting : uint32_t { Connection, Gain, Coupling, Impedance, Bandwidth, Iepe, SettingCount };
+
     AiModule(DeviceModule& device, const AiSpec& spec, const BufferedInputSpec& bufferedSpec);
 
     AccessMode getMode() override { return m_kernel.mode(); }
@@ -59,6 +62,22 @@ public:
     TriggerScale triggerScale(uint32_t source) const override;
 
 protected:
+    // Carries all settings of every channel; the kernel driver takes over the flagged ones.
+    struct ChannelRequest {
+        uint32_t changed = 0; // a bit for each setting
+        uint32_t first = 0;
+        uint32_t count = 0;
+        uint8_t settings[kMaxChannels][SettingCount] = {};
+
+        void set(Setting setting, uint32_t channel, uint32_t value)
+        {
+            changed |= 1u << setting;
+            settings[channel][setting] = uint8_t(value);
+        }
+    };
+    ChannelRequest currentSettings() const;
+    ErrorCode configure(const ChannelRequest& request);
+
     // Signals a successful change to those who watch the device, when the program wants it.
     ErrorCode notify(const PropertyAccess& access, ErrorCode result);
 
@@ -78,21 +97,20 @@ protected:
     ErrorCode channelProperty(const PropertyAccess& access);
     ErrorCode autoConvertRate(const PropertyAccess& access);
 
+    const ScaleMap& mapOf(uint32_t channel) const { return m_maps[channel]; }
+    const VRG_INFO& rangeOf(const ScaleMap& map) const;
+    uint32_t calibrationCode(uint32_t channel, uint32_t gain,
+                             uint32_t ofPair) const; // at its place in a sample
+
     const AiSpec& m_spec;
     BufferedInput m_buffered;
 
 private:
-    struct ChannelRequest;
-
-    ChannelRequest currentSettings() const;
-    ErrorCode configure(const ChannelRequest& request);
     uint32_t gainOf(uint32_t channel) const;
     const VRG_INFO* rangeInForce(uint32_t channel) const;
-    const VRG_INFO& rangeOf(const ScaleMap& map) const;
     void rebuildMaps();
     void buildMap(uint32_t channel, const VRG_INFO& range);
     CalibrationReference referenceOf(const VRG_INFO& range) const;
-    uint32_t calibrationCode(uint32_t channel, uint32_t gain, uint32_t ofPair) const;
     ChannelList mappedChannels() const;
 
     ErrorCode fetch(uint32_t start, const ChannelList& scan, void* samples);

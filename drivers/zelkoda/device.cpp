@@ -2,6 +2,7 @@
 #include "drivers/common/device_spec.h"
 #include "drivers/common/watchdog.h"
 #include "drivers/zelkoda/analog_input.h"
+#include "drivers/zelkoda/bridge_input.h"
 #include "drivers/zelkoda/routing.h"
 #include "drivers/zelkoda/signal_filter.h"
 
@@ -113,6 +114,11 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .products = {0x86D},
         .blockSize = 29084,
         .head = kHead,
-        .modules = {part<Routing, kRouting>, part<SignalFilter>},
+        .ownSettings =
+            {
+                {0x44, 80}, // gauge factors, Poisson ratios and kinds of sensors
+            },
+        .modules = {part<Routing, kRouting>, part<SignalFilter>,
+                    part<BridgeInputs, kInputs268, kClockedInputs268>},
     },
 };

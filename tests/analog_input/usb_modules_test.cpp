@@ -79,6 +79,37 @@ TEST(UsbModules, ResistanceThermometers)
     }
 }
 
+// Modules for special sensors, from a program's side
+TEST(UsbModules, ServeControls)
+{
+    const struct {
+        uint32_t product;
+        double signal; // ohms, and a bridge's output
+        double value;
+    } cases[] = {{0x84F, 138.51, 100}, {0x86D, 0.005, 0.05}};
+    for (const auto& row : cases) {
+        sim::Kernel kernel;
+        sim::Card& card = kernel.plugIn(row.product);
+        SCOPED_TRACE(card.product.name);
+        card.analogInput->connect(1, sim::constant(row.signal));
+        DaqCtrlBaseImpl* control = TDaqCtrlBase_Create(CtrlWaveformAi);
+        const DeviceInformation device = {card.number, ModeWrite, 0, L""};
+        ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(control, &device), Success);
+        TConversion_setChannelStart(TWaveformAiCtrl_getConversion(control), 1);
+        TRecord_setSectionLength(TWaveformAiCtrl_getRecord(control), 100);
+        ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
+        card.analogInput->clocked.acquire(100);
+        double data[100];
+        int32_t returned = 0;
+        EXPECT_EQ(TWaveformAiCtrl_GetData(control, sizeof(double), 100, data, -1, &returned, nullptr, nullptr,
+                                          nullptr),
+                  Success);
+        EXPECT_EQ(returned, 100);
+        EXPECT_NEAR(data[99] / row.value, 1, 0.003);
+        TDaqCtrlBase_Dispose(control);
+    }
+}
+
 TEST(UsbModules, CurrentsOfTheRv874StartAtZero)
 {
     OpenInputs module(0x835);
@@ -119,6 +150,129 @@ TEST(UsbModules, WatchSensorsDuringAnAcquisition)
     module.m_inputs.EventClearFlag(EvtBufferedAiBurnOut, status);
     module.m_inputs.EventGetStatus(EvtBufferedAiBurnOut, status);
     EXPECT_EQ(status.Words[0], 0u);
+}
+
+// ---------------------------------------------------------------------------------------------
+// KODA-268. Its simulated inputs measure the output of a bridge as a part of the excitation.
+
+class Bridges : public testing::Test, protected OpenInputs {
+protected:
+    Bridges()
+        : OpenInputs(0x86D)
+    {
+    }
+
+    ErrorCode describe(const std::wstring& sensor)
+    {
+        std::wstring text = sensor + sensor + sensor + sensor;
+        uint32_t size = uint32_t((text.size() + 1) * sizeof(wchar_t));
+        return m_inputs.PropAccess(CFG_SensorDescriptionOfChannels, size, text.data(), NtfNow);
+    }
+
+    std::wstring description()
+    {
+        const auto text = list<wchar_t>(CFG_SensorDescriptionOfChannels);
+        return {text.begin(), text.end() - 1};
+    }
+
+    uint32_t setting(uint32_t offset) const { return m_card.block.get<uint8_t>(offset + 2); }
+
+    double read(double output)
+    {
+        m_card.analogInput->connect(2, sim::constant(output));
+        double value = 0;
+        EXPECT_EQ(m_inputs.ReadSamples(2, 1, nullptr, &value), Success);
+        return value;
+    }
+};
+
+constexpr uint32_t kGains = 0x38;
+constexpr uint32_t kHalfExcitation = 0x3C;
+constexpr uint32_t kResistances = 0x40;
+
+TEST_F(Bridges, ReadStrain)
+{
+    const struct {
+        std::wstring wiring;
+        double output;
+    } cases[] = {
+        {L"type:4;method:0", -0.0004998}, {L"type:3;method:3", -0.00065}, {L"type:3;method:4", -0.001},
+        {L"type:2;method:0", -0.002},     {L"type:2;method:1", -0.0013},  {L"type:2;method:2", -0.0026},
+    };
+    for (const auto& row : cases) {
+        EXPECT_EQ(describe(L"{" + row.wiring +
+                           L";vex:5;min:-0.002;max:0.0015;res:350;gf:2;pos_ratio:0.3;sensor:0}"),
+                  Success);
+        EXPECT_EQ(get<uint32_t>(CFG_VrgTypeOfChannels), 0xFF01u);
+        EXPECT_NEAR(read(row.output), 0.001, 4e-5); // the converter's gain is adjusted with the sensor's
+        EXPECT_EQ(read(-0.007), 0.0015);
+    }
+    EXPECT_EQ(describe(L"{type:2;method:7;res:350;gf:2;sensor:0}"), WarningPropValueOutOfRange);
+    EXPECT_TRUE(std::isnan(read(0.001)));
+}
+
+TEST_F(Bridges, ChooseTheSettingsForTheirSensors)
+{
+    const struct {
+        std::wstring sensor;
+        uint32_t gain;
+        uint32_t half;
+        uint32_t resistance;
+        ErrorCode result = Success;
+    } cases[] = {
+        {L"{type:4;vex:5;min:-0.001;max:0.001;res:350;gf:2;pos_ratio:0.3;method:0;sensor:0}", 7, 0, 3},
+        {L"{type:4;vex:5;min:-0.1;max:0.1;res:120;gf:2;pos_ratio:0.3;method:0;sensor:0}", 4, 0, 2},
+        {L"{type:2;vex:3.3;min:0;max:100;res:1000;scale:1000,0;sensor:1}", 3, 1, 4},
+        {L"{type:2;vex:6;min:0;max:100;res:350;scale:1000,0;sensor:1}", 3, 0, 3, WarningPropValueOutOfRange},
+        {L"{type:2;vex:5;min:0;max:100;res:350;scale:100,0;sensor:1}", 7, 0, 3, WarningPropValueOutOfRange},
+    };
+    for (const auto& row : cases) {
+        EXPECT_EQ(describe(row.sensor), row.result);
+        EXPECT_EQ(setting(kGains), row.gain);
+        EXPECT_EQ(setting(kHalfExcitation), row.half);
+        EXPECT_EQ(setting(kResistances), row.resistance);
+    }
+}
+
+TEST_F(Bridges, KeepTheirDescription)
+{
+    const std::wstring sensor = L"{type:3;vex:2.50;min:-10.00;max:90.00;res:350;scale:200.00,-5.00;sensor:1}";
+    ASSERT_EQ(describe(sensor), Success);
+    EXPECT_EQ(description(), sensor + sensor + sensor + sensor);
+    EXPECT_NEAR(read(0.1), 15, 0.01);
+
+    m_card.forgetRequests();
+    for (const wchar_t* wrong : {L"{res:350;type:3}", L"{type:5;res:350}", L"{type:3;res:351}", L""}) {
+        EXPECT_EQ(describe(wrong), ErrorPropValueNotSpted);
+    }
+    EXPECT_TRUE(m_card.requests(IOCTL_AI_SET_CH).empty());
+    EXPECT_EQ(description(), sensor + sensor + sensor + sensor);
+}
+
+TEST_F(Bridges, AcquireWithTheNearestRate)
+{
+    const std::pair<double, double> rates[] = {{30, 20}, {36, 50}, {7200, 7200}};
+    for (const auto& [asked, rate] : rates) {
+        EXPECT_EQ(set(CFG_ConvertClockRatePerChannel, asked), Success);
+        EXPECT_EQ(get<double>(CFG_ConvertClockRatePerChannel), rate);
+    }
+    ASSERT_EQ(describe(L"{type:2;min:-100;max:100;res:350;scale:1000,0;sensor:1}"), Success);
+    m_card.analogInput->connect(0, sim::constant(0.01));
+    m_card.analogInput->connect(1, sim::constant(0.05));
+    set(CFG_ScanChannelCount, 2u);
+    uint32_t count = 200;
+    void* ring = nullptr;
+    ASSERT_EQ(m_inputs.BfdAiPrepare(count, ring), Success);
+    ASSERT_EQ(m_inputs.BfdAiStart(), Success);
+    m_card.analogInput->clocked.acquire(50);
+    double values[100];
+    count = 100;
+    ASSERT_EQ(m_inputs.BfdAiGetData(count, nullptr, values, nullptr, nullptr, nullptr), Success);
+    ASSERT_EQ(count, 100u);
+    for (uint32_t i = 0; i < count; i += 2) {
+        ASSERT_NEAR(values[i], 10, 0.01);
+        ASSERT_NEAR(values[i + 1], 50, 0.01);
+    }
 }
 
 } // namespace

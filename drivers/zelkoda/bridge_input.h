@@ -1,0 +1,90 @@
+// The analog inputs of the KODA-268: 24 bits, 4 channels, each for a sensor in a bridge that the module
+// excites.
+#ifndef KODA_BRIDGE_INPUT_H
+#define KODA_BRIDGE_INPUT_H
+
+#include "drivers/zelkoda/analog_input.h"
+#include "drivers/zelkoda/bridge_sensor.h"
+#include "drivers/zelkoda/control_transfer.h"
+
+// The output of a bridge, as a part of the voltage that excites it. The narrowest range comes first.
+constexpr VRG_INFO kBridgeRanges[] = {
+    {uint32_t(V_OMIT), 7, -0.0078125, 0.0078125},
+    {uint32_t(V_OMIT), 6, -0.015625, 0.015625},
+    {uint32_t(V_OMIT), 5, -0.03125, 0.03125},
+    {uint32_t(V_OMIT), 4, -0.0625, 0.0625},
+    {uint32_t(V_OMIT), 3, -0.125, 0.125},
+    {uint32_t(V_OMIT), 2, -0.25, 0.25},
+    {uint32_t(V_OMIT), 1, -0.5, 0.5},
+    {uint32_t(V_OMIT), 0, -1, 1},
+};
+
+// At four fifths of each range
+constexpr CalibrationReference kBridgeReferences[] = {
+    {7, 0.00625, 0}, {6, 0.0125, 0}, {5, 0.025, 0}, {4, 0.05, 0},
+    {3, 0.1, 0},     {2, 0.2, 0},    {1, 0.4, 0},   {0, 0.8, 0},
+};
+
+// Programs describe the sensor of each channel in place of its settings. The bandwidth is the resistance of
+// the bridge, and with `iepe` it is excited with half the voltage.
+constexpr AiSpec kInputs268 = {
+    .channels = 4,
+    .ranges = kBridgeRanges,
+    .calibration = {.codes = 0x94, .shift = 8, .byExcitation = true, .references = kBridgeReferences},
+    .channelCount = 0x30,
+    .connection = {.bytes = 0x34, .internal = true},
+    .gain = {0x38},
+    .bandwidth = {0x40},
+    .iepe = {.bytes = 0x3C, .internal = true},
+};
+
+constexpr FixedRate kRates268[] = {
+    {2.5, 0}, {5, 1},    {10, 2},    {16.66, 3}, {20, 4},    {50, 5},     {60, 6},     {100, 7},
+    {400, 8}, {1200, 9}, {2400, 10}, {4800, 11}, {7200, 12}, {14400, 13}, {19200, 14}, {25600, 15},
+};
+
+constexpr BufferedInputSpec kClockedInputs268 = clockedInputs(0x15C, {.lowest = 2.5,
+                                                                      .highest = 25600,
+                                                                      .divider = 24,
+                                                                      .lessOne = false,
+                                                                      .shared = false,
+                                                                      .rates = kRates268,
+                                                                      .rateCode = 16});
+
+class BridgeInputs : public KodaInputs {
+public:
+    using KodaInputs::KodaInputs;
+
+    ErrorCode reload() override;
+    void scale(const void* raw, double* values, uint32_t count, const ChannelList& scan,
+               uint32_t position) const override;
+
+protected:
+    ErrorCode ownProperty(const PropertyAccess& access) override;
+
+private:
+    static constexpr uint32_t kChannels = kInputs268.channels;
+
+    // What the module keeps of a sensor that was adjusted
+    struct Adjustment {
+        uint32_t offset = 0; // at its place in a sample
+        float gain = 1;
+    };
+
+    BridgeSensor sensorInForce(uint32_t channel) const;
+    ErrorCode setUp(BridgeSensor (&sensors)[kChannels]);
+    const VRG_INFO* findRange(const BridgeSensor& sensor) const;
+
+    ErrorCode readKinds(const PropertyAccess& access) const;
+    ErrorCode readDescription(const PropertyAccess& access) const;
+    ErrorCode writeDescription(const PropertyAccess& access);
+
+    void loadAdjustments();
+    bool readRegister(uint32_t number, uint32_t& value) const;
+    bool ask(const ControlTransfer& question, ControlTransfer& answer) const;
+
+    BridgeSensor m_sensors[kChannels];
+    Adjustment m_adjustments[kChannels];
+};
+
+#endif
