@@ -218,7 +218,7 @@ TriggerScale AiModule::triggerScale(uint32_t source) const
 
 uint32_t AiModule::channelCount() const
 {
-    return std::min(m_kernel.read<uint32_t>(m_spec.channelCount), m_spec.channels);
+    return std::clamp(m_kernel.read<uint32_t>(m_spec.channelCount), 1u, m_spec.channels);
 }
 
 bool AiModule::differential(uint32_t channel) const
@@ -237,21 +237,30 @@ ErrorCode AiModule::ReadSamples(uint32_t start, uint32_t count, void* raw, doubl
     }
     const bool cut = start >= m_spec.channels || count > channelCount();
     const ChannelList scan = channelsFrom(start, std::min(count, channelCount()));
-    uint32_t samples[kMaxChannels];
-    void* const buffer = raw ? raw : samples;
-    if (ErrorCode result = fetch(start, scan, buffer)) {
-        return result;
-    }
-    if (scaled) {
-        scale(buffer, scaled, scan.count, scan, 0);
-        if (m_spec.burnout.returnTypes != 0) {
-            replaceBroken(brokenSensors(scan, buffer), scan, scaled);
+    if (scan.count != 0) {
+        uint32_t samples[kMaxChannels];
+        if (ErrorCode result = readScan(scan, raw ? raw : samples, scaled)) {
+            return result;
         }
     }
     return cut ? WarningParamOutOfRange : Success;
 }
 
-ErrorCode AiModule::fetch(uint32_t start, const ChannelList& scan, void* samples)
+ErrorCode AiModule::readScan(const ChannelList& scan, void* raw, double* scaled)
+{
+    if (ErrorCode result = fetch(scan, raw)) {
+        return result;
+    }
+    if (scaled) {
+        scale(raw, scaled, scan.count, scan, 0);
+        if (m_spec.burnout.returnTypes != 0) {
+            replaceBroken(brokenSensors(scan, raw), scan, scaled);
+        }
+    }
+    return Success;
+}
+
+ErrorCode AiModule::fetch(const ChannelList& scan, void* samples)
 {
     const SampleRegisters& registers = m_spec.sampleRegisters;
     if (registers.step == 0) {
@@ -259,7 +268,7 @@ ErrorCode AiModule::fetch(uint32_t start, const ChannelList& scan, void* samples
             uint32_t start;
             uint32_t count;
             uint64_t buffer;
-        } request = {start % m_spec.channels, scan.count, uintptr_t(samples)};
+        } request = {scan.channels[0], scan.count, uintptr_t(samples)};
         return m_kernel.request(IOCTL_AI_READ_CH, &request) ? Success : ErrorDeviceIoTimeOut;
     }
     if (ErrorCode result = prepareRead(scan)) {
@@ -430,7 +439,7 @@ ErrorCode AiModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint
     ErrorCode result = ownProperty(access);
     if (result == ErrorPropNotSpted) {
         result = m_buffered.property(access);
-        if (id == CFG_ConvertClockSource && m_spec.autoConvert.clockSource != 0) {
+        if (id == CFG_ConvertClockSource && m_spec.autoConvert.clockSource != 0 && !access.reads()) {
             m_kernel.store(m_spec.autoConvert.clockSource,
                            m_buffered.settings().get(m_bufferedSpec.settings.clockSource));
         }

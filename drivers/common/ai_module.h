@@ -113,7 +113,8 @@ private:
     CalibrationReference referenceOf(const VRG_INFO& range) const;
     ChannelList mappedChannels() const;
 
-    ErrorCode fetch(uint32_t start, const ChannelList& scan, void* samples);
+    ErrorCode readScan(const ChannelList& scan, void* raw, double* scaled);
+    ErrorCode fetch(const ChannelList& scan, void* samples);
     template <class Sample>
     void scaleSamples(const Sample* raw, double* values, uint32_t count, const ChannelList& scan,
                       uint32_t position) const;

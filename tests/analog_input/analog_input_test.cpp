@@ -32,6 +32,8 @@ constexpr uint32_t kProducts[] = {
     0x81C, // KX-621L
 };
 
+constexpr uint32_t kMostChannels = 32; // of a card
+
 class AnalogInputs : public testing::TestWithParam<uint32_t>, protected OpenInputs {
 protected:
     AnalogInputs()
@@ -140,6 +142,18 @@ TEST_P(AnalogInputs, ReadEveryRange)
                 << "channel " << (i + 1) % m_channels;
         }
     }
+}
+
+TEST_P(AnalogInputs, ReadTheChannelsThatThereAre)
+{
+    m_card.analogInput->connect(1, sim::constant(0.15));
+    double values[kMostChannels] = {};
+    EXPECT_EQ(m_inputs.ReadSamples(0, 0, nullptr, values), Success);
+    EXPECT_EQ(m_inputs.ReadSamples(0, 1, nullptr, nullptr), ErrorBufferIsNull);
+    EXPECT_EQ(m_inputs.ReadSamples(m_channels + 1, 1, nullptr, values), WarningParamOutOfRange);
+    EXPECT_NEAR(values[0], 0.15, 0.01);
+    EXPECT_EQ(m_inputs.ReadSamples(m_channels - 1, 1000, nullptr, values), WarningParamOutOfRange);
+    EXPECT_NEAR(values[2], 0.15, 0.01);
 }
 
 TEST_P(AnalogInputs, RefuseAnUnknownRange)
