@@ -9,25 +9,25 @@ namespace {
 constexpr int32_t kPresent = 0;
 constexpr int32_t kRemoved = 1;
 
-// The size of the block that the kernel driver shares. When the devices of a plug-in differ in it, the
-// configuration database says which one to expect.
-ErrorCode findBlockSize(std::initializer_list<DeviceSpec> devices, int32_t deviceNumber, uint32_t& blockSize)
+// The only device of a plug-in, or the one that the configuration database names.
+ErrorCode findDevice(std::initializer_list<DeviceSpec> devices, int32_t deviceNumber,
+                     const DeviceSpec*& found)
 {
-    blockSize = devices.begin()->blockSize;
-    if (std::ranges::all_of(devices, [&](const DeviceSpec& each) { return each.blockSize == blockSize; })) {
+    found = devices.begin();
+    if (devices.size() == 1) {
         return Success;
     }
     int32_t productId = 0;
     if (ErrorCode result = QueryDeviceFieldI32DB(deviceNumber, DFN_PRODID, &productId)) {
         return result;
     }
-    const auto expected = std::ranges::find_if(
-        devices, [&](const DeviceSpec& each) { return each.serves(uint32_t(productId)); });
-    if (expected == devices.end()) {
-        return ErrorDeviceUnrecognized;
+    for (const DeviceSpec& device : devices) {
+        if (device.serves(uint32_t(productId))) {
+            found = &device;
+            return Success;
+        }
     }
-    blockSize = expected->blockSize;
-    return Success;
+    return ErrorDeviceUnrecognized;
 }
 
 } // namespace
@@ -39,24 +39,13 @@ ErrorCode DeviceModule::create(std::initializer_list<DeviceSpec> devices, int32_
         return ErrorBufferIsNull;
     }
     *device = nullptr;
-    uint32_t blockSize = 0;
-    if (ErrorCode result = findBlockSize(devices, deviceNumber, blockSize)) {
+    const DeviceSpec* spec = nullptr;
+    if (ErrorCode result = findDevice(devices, deviceNumber, spec)) {
         return result;
     }
     try {
-        auto kernel = std::make_unique<DaqKernStub>();
-        if (ErrorCode result = kernel->open(deviceNumber, mode, blockSize)) {
-            return result;
-        }
-        const uint32_t productId = kernel->productId();
-        const auto spec = std::ranges::find_if(devices, [&](const DeviceSpec& each) {
-            return each.blockSize == blockSize && each.serves(productId);
-        });
-        if (spec == devices.end()) {
-            return ErrorDeviceUnrecognized;
-        }
-        auto made = std::make_unique<DeviceModule>(*spec, std::move(kernel));
-        if (ErrorCode result = made->initialize()) {
+        auto made = std::make_unique<DeviceModule>(*spec);
+        if (ErrorCode result = made->open(deviceNumber, mode)) {
             return result;
         }
         *device = made.release();
@@ -66,12 +55,11 @@ ErrorCode DeviceModule::create(std::initializer_list<DeviceSpec> devices, int32_
     }
 }
 
-DeviceModule::DeviceModule(const DeviceSpec& spec, std::unique_ptr<DaqKernStub> kernel)
+DeviceModule::DeviceModule(const DeviceSpec& spec)
     : m_spec(spec)
-    , m_kernel(std::move(kernel))
     , m_mailbox(m_registers)
-    , m_privateRegion(spec.privateRegion, *m_kernel, m_mailbox)
-    , m_timeBase(spec.timeBase, *m_kernel, m_registers)
+    , m_privateRegion(spec.privateRegion, m_kernel, m_mailbox)
+    , m_timeBase(spec.timeBase, m_kernel, m_registers)
 {
 }
 
@@ -82,17 +70,23 @@ DeviceModule::~DeviceModule()
     }
 }
 
-ErrorCode DeviceModule::initialize()
+ErrorCode DeviceModule::open(int32_t deviceNumber, AccessMode mode)
 {
+    if (ErrorCode result = m_kernel.open(deviceNumber, mode, m_spec.blockSize)) {
+        return result;
+    }
+    if (!m_spec.serves(m_kernel.productId())) {
+        return ErrorDeviceUnrecognized;
+    }
     if (isCard()) {
-        const uint32_t base = m_spec.registerBaseAt ? m_kernel->read<uint32_t>(m_spec.registerBaseAt) : 0;
+        const uint32_t base = m_spec.registerBaseAt ? m_kernel.read<uint32_t>(m_spec.registerBaseAt) : 0;
         const uint32_t inPage = base % RegWindow::page(1);
-        if (ErrorCode result = m_registers.map(*m_kernel, m_spec.registerPages, inPage)) {
+        if (ErrorCode result = m_registers.map(m_kernel, m_spec.registerPages, inPage)) {
             return result;
         }
     }
     for (const PartSpec& part : m_spec.modules) {
-        if (!part.present || part.present(*m_kernel)) {
+        if (!part.present || part.present(m_kernel)) {
             m_parts.push_back(part.make(*this));
         }
     }
@@ -126,8 +120,8 @@ ErrorCode DeviceModule::GetModule(ModuleType type, uint32_t index, DaqModule*& m
 
 ErrorCode DeviceModule::Refresh()
 {
-    const std::lock_guard hold(*m_kernel);
-    if (!m_kernel->writable()) {
+    const std::lock_guard hold(m_kernel);
+    if (!m_kernel.writable()) {
         for (const PartSpec::Made& made : m_parts) {
             made.part->reload();
         }
@@ -137,7 +131,7 @@ ErrorCode DeviceModule::Refresh()
 
 ErrorCode DeviceModule::Reset(uint32_t)
 {
-    const std::lock_guard hold(*m_kernel);
+    const std::lock_guard hold(m_kernel);
     ErrorCode first = Success;
     for (const PartSpec::Made& made : m_parts) {
         const ErrorCode result = made.part->reset();
@@ -154,7 +148,7 @@ ErrorCode DeviceModule::EventGetHandle(EventId id, HANDLE& handle)
     if (!offered) {
         return ErrorEventNotSpted;
     }
-    handle = m_kernel->eventHandle(id);
+    handle = m_kernel.eventHandle(id);
     return handle ? Success : ErrorMemoryNotEnough;
 }
 
@@ -171,14 +165,14 @@ ErrorCode DeviceModule::EventClearFlag(EventId id, EventStatus&)
 ErrorCode DeviceModule::ReadRegister(uint64_t address, uint32_t length, void* data)
 {
     return isCard()
-               ? DeviceDbgReadRegisters(m_kernel->descriptor(), address, length, static_cast<uint8_t*>(data))
+               ? DeviceDbgReadRegisters(m_kernel.descriptor(), address, length, static_cast<uint8_t*>(data))
                : ErrorFuncNotSpted;
 }
 
 ErrorCode DeviceModule::WriteRegister(uint64_t address, uint32_t length, void* data)
 {
     return isCard()
-               ? DeviceDbgWriteRegisters(m_kernel->descriptor(), address, length, static_cast<uint8_t*>(data))
+               ? DeviceDbgWriteRegisters(m_kernel.descriptor(), address, length, static_cast<uint8_t*>(data))
                : ErrorFuncNotSpted;
 }
 
@@ -194,7 +188,7 @@ ErrorCode DeviceModule::WritePrivRgn(uint32_t signature, uint32_t length, uint8_
 
 ErrorCode DeviceModule::SynchronizeTimebase()
 {
-    const std::lock_guard hold(*m_kernel);
+    const std::lock_guard hold(m_kernel);
     return m_timeBase.synchronize();
 }
 
@@ -208,36 +202,36 @@ ErrorCode DeviceModule::OnDeviceStateChanged(int32_t state)
     if (isCard()) {
         return ErrorFuncNotSpted;
     }
-    const std::lock_guard hold(*m_kernel);
+    const std::lock_guard hold(m_kernel);
     if (state == m_state) {
         return Success;
     }
-    if (state == kPresent && m_kernel->frozen()) {
+    if (state == kPresent && m_kernel.frozen()) {
         if (ErrorCode result = comeBack()) {
             return result; // the next report tries again
         }
     }
     m_state = state;
     if (state == kRemoved) {
-        m_kernel->freeze();
+        m_kernel.freeze();
     }
     return state == kPresent || state == kRemoved ? Success : ErrorFuncNotSpted;
 }
 
 ErrorCode DeviceModule::comeBack()
 {
-    return m_kernel->reopen([this](uint8_t* newBlock) {
+    return m_kernel.reopen([this](uint8_t* newBlock) {
         for (const PartSpec::Made& made : m_parts) {
             made.part->restoreProtection();
         }
-        if (!m_kernel->writable()) {
+        if (!m_kernel.writable()) {
             return;
         }
         for (const PartSpec::Made& made : m_parts) {
             made.part->restore();
         }
         for (const BlockRange& range : m_spec.ownSettings) {
-            std::copy_n(m_kernel->block() + range.offset, range.size, newBlock + range.offset);
+            std::copy_n(m_kernel.block() + range.offset, range.size, newBlock + range.offset);
         }
     });
 }

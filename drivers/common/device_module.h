@@ -9,15 +9,15 @@
 
 class DeviceModule final : public DaqDevModule {
 public:
-    // What a plug-in's factory does: opens a device that is one of `devices`.
+    // What a plug-in's factory does: opens the device as the one of `devices` that knows its product.
     static ErrorCode create(std::initializer_list<DeviceSpec> devices, int32_t deviceNumber, AccessMode mode,
                             DaqDevModule** device);
 
-    DeviceModule(const DeviceSpec& spec, std::unique_ptr<DaqKernStub> kernel);
+    explicit DeviceModule(const DeviceSpec& spec);
     ~DeviceModule();
 
-    int32_t getNumber() override { return m_kernel->number(); }
-    AccessMode getMode() override { return m_kernel->mode(); }
+    int32_t getNumber() override { return m_kernel.number(); }
+    AccessMode getMode() override { return m_kernel.mode(); }
     ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override;
     ErrorCode EventGetHandle(EventId id, HANDLE& handle) override;
     ErrorCode EventGetStatus(EventId id, EventStatus& status) override;
@@ -39,7 +39,7 @@ public:
     virtual ErrorCode WriteRegister(uint64_t address, uint32_t length, void* data);
 
     // For the modules
-    DaqKernStub& kernel() { return *m_kernel; }
+    DaqKernStub& kernel() { return m_kernel; }
     RegWindow& registers() { return m_registers; }
     Mailbox& mailbox() { return m_mailbox; }
 
@@ -56,7 +56,7 @@ public:
     }
 
 private:
-    ErrorCode initialize();
+    ErrorCode open(int32_t deviceNumber, AccessMode mode);
     bool isCard() const { return m_spec.registerPages != 0; }
     ErrorCode readProperty(const PropertyAccess& access);
     ErrorCode writeProperty(const PropertyAccess& access);
@@ -64,7 +64,7 @@ private:
     ErrorCode comeBack();
 
     const DeviceSpec& m_spec;
-    const std::unique_ptr<DaqKernStub> m_kernel;
+    DaqKernStub m_kernel;
     RegWindow m_registers;
     Mailbox m_mailbox;
     PrivateRegion m_privateRegion;

@@ -47,7 +47,7 @@ std::string askForText(const DaqKernStub& kernel, uint32_t request, const std::s
 
 ErrorCode DeviceModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
 {
-    const std::lock_guard hold(*m_kernel);
+    const std::lock_guard hold(m_kernel);
     const PropertyAccess access{id, size, buffer, flags};
     for (const PartSpec::Made& made : m_parts) {
         const ErrorCode result = made.part->accessDeviceProperty(access);
@@ -62,32 +62,32 @@ ErrorCode DeviceModule::readProperty(const PropertyAccess& access)
 {
     switch (access.id) {
     case CFG_Description:
-        return DeviceGetDescription(m_kernel->number(), &access.size, static_cast<wchar_t*>(access.buffer));
+        return DeviceGetDescription(m_kernel.number(), &access.size, static_cast<wchar_t*>(access.buffer));
     case CFG_DeviceProductID:
-        return access.answer(m_kernel->productId());
+        return access.answer(m_kernel.productId());
     case CFG_DeviceBoardID:
-        return access.answer(m_kernel->read<uint32_t>(m_spec.head.boardId));
+        return access.answer(m_kernel.read<uint32_t>(m_spec.head.boardId));
     case CFG_DeviceBoardVersion: {
-        const uint32_t version = m_kernel->read<uint32_t>(m_spec.head.boardVersion);
+        const uint32_t version = m_kernel.read<uint32_t>(m_spec.head.boardVersion);
         return answerText(access,
                           boardVersionText(m_spec.head.versionOfBytes ? version & 0xFFFFFF : version));
     }
     case CFG_DeviceDriverVersion:
         return answerText(access,
-                          versionText(askForText<64>(*m_kernel, IOCTL_DEV_GET_DRV_VER, m_spec.version)));
+                          versionText(askForText<64>(m_kernel, IOCTL_DEV_GET_DRV_VER, m_spec.version)));
     case CFG_DeviceDllVersion:
         return answerText(access, versionText(m_spec.version));
     case CFG_DeviceLocation:
-        return answerText(access, toWide(askForText<256>(*m_kernel, IOCTL_DEV_GET_LOCATION, "")));
+        return answerText(access, toWide(askForText<256>(m_kernel, IOCTL_DEV_GET_LOCATION, "")));
     case CFG_DeviceBaseAddresses:
         if (isCard()) {
-            return access.answer(m_kernel->block() + m_spec.head.baseAddresses.offset,
+            return access.answer(m_kernel.block() + m_spec.head.baseAddresses.offset,
                                  m_spec.head.baseAddresses.size);
         }
         break;
     case CFG_DeviceInterrupts:
         if (isCard()) {
-            return access.answer(m_kernel->read<uint32_t>(m_spec.head.interrupt));
+            return access.answer(m_kernel.read<uint32_t>(m_spec.head.interrupt));
         }
         break;
     case CFG_DeviceLocateEnabled:
@@ -98,7 +98,7 @@ ErrorCode DeviceModule::readProperty(const PropertyAccess& access)
     default:
         break;
     }
-    return PropReadValueDB(m_kernel->productId(), DaqDevice, access.id, &access.size, access.buffer);
+    return PropReadValueDB(m_kernel.productId(), DaqDevice, access.id, &access.size, access.buffer);
 }
 
 ErrorCode DeviceModule::writeProperty(const PropertyAccess& access)
@@ -108,7 +108,7 @@ ErrorCode DeviceModule::writeProperty(const PropertyAccess& access)
         if (!access.buffer) {
             return ErrorBufferIsNull;
         }
-        return DeviceSetDescription(m_kernel->number(), access.size,
+        return DeviceSetDescription(m_kernel.number(), access.size,
                                     static_cast<const wchar_t*>(access.buffer));
     case CFG_DeviceBoardID:
         return m_spec.boardIdWritable ? sendValue(access, IOCTL_DEV_SET_BOARDID, kHighestBoardId)
@@ -139,5 +139,5 @@ ErrorCode DeviceModule::sendValue(const PropertyAccess& access, uint32_t request
     if (value > highest) {
         return ErrorPropValueOutOfRange;
     }
-    return m_kernel->requestValue(request, value) ? Success : ErrorDeviceIoTimeOut;
+    return m_kernel.requestValue(request, value) ? Success : ErrorDeviceIoTimeOut;
 }

@@ -85,7 +85,8 @@ struct DeviceSpec {
     bool serves(uint32_t productId) const { return std::ranges::find(products, productId) != products.end(); }
 };
 
-// Each plug-in defines this: the devices that it serves.
+// Each plug-in defines this: the devices that it serves. They differ in their blocks; which one to expect,
+// the configuration database says.
 extern const std::initializer_list<DeviceSpec> driverDevices;
 
 #endif

@@ -1,4 +1,4 @@
-// KX-621: analog-input cards with a channel's own converter each.
+// KX-621: analog-input cards with a converter for each channel.
 #include "drivers/common/device_spec.h"
 #include "drivers/zelkx621/analog_input.h"
 

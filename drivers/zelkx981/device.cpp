@@ -4,12 +4,7 @@
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
         .version = "4, 0, 1, 0",
-        .products =
-            {
-                0x813, // KX-981
-                0x837, // KX-981
-                0x838, // KX-981
-            },
+        .products = {0x813, 0x837, 0x838},
         .blockSize = 484,
         .head = {.boardId = 0x14, .boardVersion = 0x20, .interrupt = 0x2C, .baseAddresses = {0x30, 32}},
         .registerPages = 1,

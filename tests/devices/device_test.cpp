@@ -288,6 +288,8 @@ TEST(Devices, SignalTheirEvents)
             EXPECT_FALSE(isSignalled(back));
             card.replug();
             EXPECT_TRUE(isSignalled(back));
+        } else {
+            EXPECT_EQ(device->OnDeviceStateChanged(1), ErrorFuncNotSpted); // cards stay
         }
     });
 }

@@ -1,4 +1,5 @@
 // What only USB modules have: a watchdog, and a life that goes on when they are unplugged and come back.
+#include <thread>
 #include <vector>
 
 #include <gmock/gmock.h>
@@ -9,8 +10,6 @@
 #include "tests/support/properties.h"
 
 using testing::Each;
-using testing::ElementsAre;
-using testing::SizeIs;
 
 namespace {
 
@@ -173,6 +172,24 @@ TEST(UsbModules, GoOnAfterTheyWereUnplugged)
             EXPECT_EQ(device.OnDeviceStateChanged(5), Success);
             EXPECT_EQ(device.OnDeviceStateChanged(kBack), Success);
         }
+    }
+}
+
+TEST(UsbModules, AnswerWhileTheyComeAndGo)
+{
+    sim::Kernel kernel;
+    sim::Card& card = kernel.plugIn(0x854);
+    const OpenDevice device(card);
+    const std::jthread program([&](std::stop_token stop) {
+        while (!stop.stop_requested()) {
+            EXPECT_EQ(readProperty<uint32_t>(*device.get(), CFG_DeviceProductID), 0x854u);
+        }
+    });
+    for (int i = 0; i < 50; i++) {
+        card.unplug();
+        EXPECT_EQ(device->OnDeviceStateChanged(kRemoved), Success);
+        card.replug();
+        EXPECT_EQ(device->OnDeviceStateChanged(kBack), Success);
     }
 }
 
