@@ -1,6 +1,5 @@
 // The functions for counters, and their table.
-#include "cscl/base/settings.h"
-#include "cscl/cntr/cntr_objects.h"
+#include "cscl/cntr/ud_counter_ctrl.h"
 
 #define ROWS "cscl/api/cntr.inl"
 #define TABLE_TYPE ZelCntrFunctions

@@ -7,16 +7,17 @@
 //   ZEL_LATER   not written yet: neither exported nor in the table
 // clang-format off
 
-ZEL_LATER(0, void, TCounterIndexer_Dispose, (XCntrIndexer* indexer))
-ZEL_LATER(1, int32_t, TCounterIndexer_getLength, (XCntrIndexer* indexer))
-ZEL_LATER(2, XArray*, TCounterIndexer_getItem, (XCntrIndexer* indexer, int32_t counter))
+ZEL_FN(0, void, TCounterIndexer_Dispose, (XCntrIndexer* indexer), indexer->Dispose())
+ZEL_FN(1, int32_t, TCounterIndexer_getLength, (XCntrIndexer* indexer), indexer->getLength())
+ZEL_FN(2, XArray*, TCounterIndexer_getItem, (XCntrIndexer* indexer, int32_t counter),
+       indexer->getItem(counter))
 
 ZEL_FN(3, int32_t, TCntrFeatures_getChannelCountMax, (CntrFeaturesImpl* features), features->channelCount())
 ZEL_FN(4, int32_t, TCntrFeatures_getResolution, (CntrFeaturesImpl* features),
        features->value<Result>(CFG_FeatureResolutionInBit))
 ZEL_FN(5, int32_t, TCntrFeatures_getDataSize, (CntrFeaturesImpl* features),
        features->value<Result>(CFG_FeatureDataSize))
-ZEL_LATER(6, XCntrIndexer*, TCntrFeatures_getCapabilities, (CntrFeaturesImpl* features))
+ZEL_FN(6, XCntrIndexer*, TCntrFeatures_getCapabilities, (CntrFeaturesImpl* features), &features->capabilities)
 ZEL_FN(7, ZelFlag, TCntrFeatures_getNoiseFilterSupported, (CntrFeaturesImpl* features),
        features->offers(CFG_FeatureNoiseFilterOfChannels))
 ZEL_FN(8, XArray*, TCntrFeatures_getNoiseFilterOfChannels, (CntrFeaturesImpl* features),
@@ -31,10 +32,12 @@ ZEL_FN(12, XArray*, TCntrFeatures_getEcGateControlOfChannels, (CntrFeaturesImpl*
        features->listFor(CtrlEventCounter | CtrlBfdEventCounter, CFG_FeatureEcGateControlOfCounters))
 ZEL_FN(13, XArray*, TCntrFeatures_getFmMethods, (CntrFeaturesImpl* features),
        features->listFor(CtrlFreqMeter, CFG_FeatureFmMethods))
-ZEL_LATER(14, XCntrIndexer*, TCntrFeatures_getOsClockSources, (CntrFeaturesImpl* features))
+ZEL_FN(14, XCntrIndexer*, TCntrFeatures_getOsClockSources, (CntrFeaturesImpl* features),
+       features->indexerFor(CtrlOneShot, features->osClockSources))
 ZEL_FN(15, XArray*, TCntrFeatures_getOsClockPolarities, (CntrFeaturesImpl* features),
        features->listFor(CtrlOneShot, CFG_FeatureOsClkPolarities))
-ZEL_LATER(16, XCntrIndexer*, TCntrFeatures_getOsGateSources, (CntrFeaturesImpl* features))
+ZEL_FN(16, XCntrIndexer*, TCntrFeatures_getOsGateSources, (CntrFeaturesImpl* features),
+       features->indexerFor(CtrlOneShot, features->osGateSources))
 ZEL_FN(17, XArray*, TCntrFeatures_getOsGatePolarities, (CntrFeaturesImpl* features),
        features->listFor(CtrlOneShot, CFG_FeatureOsGatePolarities))
 ZEL_FN(18, XArray*, TCntrFeatures_getOsOutSignals, (CntrFeaturesImpl* features),
@@ -70,17 +73,27 @@ ZEL_FN(32, XArray*, TCntrFeatures_getUdInitialValues, (CntrFeaturesImpl* feature
 ZEL_FN(33, XArray*, TCntrFeatures_getUdSnapEventSources, (CntrFeaturesImpl* features),
        features->listFor(CtrlUdCounter | CtrlBfdUdCounter, CFG_FeatureSnapEventSources))
 
-ZEL_LATER(34, CntrFeaturesImpl*, TCntrCtrlBase_getFeatures, (DaqCtrlBaseImpl* control))
-ZEL_LATER(35, int32_t, TCntrCtrlBase_getChannelStart, (DaqCtrlBaseImpl* control))
-ZEL_LATER(36, ErrorCode, TCntrCtrlBase_setChannelStart, (DaqCtrlBaseImpl* control, int32_t start))
-ZEL_LATER(37, int32_t, TCntrCtrlBase_getChannelCount, (DaqCtrlBaseImpl* control))
-ZEL_LATER(38, ErrorCode, TCntrCtrlBase_setChannelCount, (DaqCtrlBaseImpl* control, int32_t count))
-ZEL_LATER(39, ZelFlag, TCntrCtrlBase_getEnabled, (DaqCtrlBaseImpl* control))
-ZEL_LATER(40, ErrorCode, TCntrCtrlBase_setEnabled, (DaqCtrlBaseImpl* control, uint8_t enabled))
-ZEL_LATER(41, ZelFlag, TCntrCtrlBase_getRunning, (DaqCtrlBaseImpl* control))
-ZEL_LATER(42, double, TCntrCtrlBase_getNoiseFilterBlockTime, (DaqCtrlBaseImpl* control))
-ZEL_LATER(43, ErrorCode, TCntrCtrlBase_setNoiseFilterBlockTime, (DaqCtrlBaseImpl* control, double time))
-ZEL_LATER(44, NosFltChannelImpl*, TCntrCtrlBase_getNoiseFilter, (DaqCtrlBaseImpl* control))
+ZEL_FN(34, CntrFeaturesImpl*, TCntrCtrlBase_getFeatures, (DaqCtrlBaseImpl* control),
+       &control->as<CntrCtrlBaseImpl>().m_features)
+ZEL_FN(35, int32_t, TCntrCtrlBase_getChannelStart, (DaqCtrlBaseImpl* control),
+       control->as<CntrCtrlBaseImpl>().getChannelStart())
+ZEL_FN(36, ErrorCode, TCntrCtrlBase_setChannelStart, (DaqCtrlBaseImpl* control, int32_t start),
+       control->as<CntrCtrlBaseImpl>().setChannelStart(start))
+ZEL_FN(37, int32_t, TCntrCtrlBase_getChannelCount, (DaqCtrlBaseImpl* control),
+       control->as<CntrCtrlBaseImpl>().getChannelCount())
+ZEL_FN(38, ErrorCode, TCntrCtrlBase_setChannelCount, (DaqCtrlBaseImpl* control, int32_t count),
+       control->as<CntrCtrlBaseImpl>().setChannelCount(count))
+ZEL_FN(39, ZelFlag, TCntrCtrlBase_getEnabled, (DaqCtrlBaseImpl* control),
+       control->as<CntrCtrlBaseImpl>().getEnabled())
+ZEL_FN(40, ErrorCode, TCntrCtrlBase_setEnabled, (DaqCtrlBaseImpl* control, uint8_t enabled),
+       control->as<CntrCtrlBaseImpl>().setEnabled(enabled != 0))
+ZEL_FN(41, ZelFlag, TCntrCtrlBase_getRunning, (DaqCtrlBaseImpl* control), control->getState() == Running)
+ZEL_FN(42, double, TCntrCtrlBase_getNoiseFilterBlockTime, (DaqCtrlBaseImpl* control),
+       readValue<Result>(control->module(), CFG_NoiseFilterOverallBlockTime))
+ZEL_FN(43, ErrorCode, TCntrCtrlBase_setNoiseFilterBlockTime, (DaqCtrlBaseImpl* control, double time),
+       writeValue(control->module(), CFG_NoiseFilterOverallBlockTime, time))
+ZEL_FN(44, NosFltChannelImpl*, TCntrCtrlBase_getNoiseFilter, (DaqCtrlBaseImpl* control),
+       control->as<CntrCtrlBaseImpl>().getNoiseFilter())
 
 ZEL_FN(45, int32_t, TEcChannel_getChannel, (EcChannelImpl* channel), int32_t(channel->tag))
 ZEL_FN(46, ZelFlag, TEcChannel_getNoiseFiltered, (EcChannelImpl* channel),
@@ -100,8 +113,10 @@ ZEL_FN(52, ZelFlag, TEcChannel_getGated, (EcChannelImpl* channel),
 ZEL_FN(53, ErrorCode, TEcChannel_setGated, (EcChannelImpl* channel, uint8_t gated),
        channel->setElement(CFG_EcGateEnabledOfCounters, gated != 0))
 
-ZEL_LATER(54, ErrorCode, TEventCounterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, uint32_t* values))
-ZEL_LATER(55, XArray*, TEventCounterCtrl_getChannels, (DaqCtrlBaseImpl* control))
+ZEL_FN(54, ErrorCode, TEventCounterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, uint32_t* values),
+       control->as<InstantCntrCtrlImpl>().Read(&DaqCtModule::EcRead, count, values))
+ZEL_FN(55, XArray*, TEventCounterCtrl_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<CntrCtrlBaseImpl>().m_channels)
 
 ZEL_FN(56, int32_t, TFmChannel_getChannel, (FmChannelImpl* channel), int32_t(channel->tag))
 ZEL_FN(57, ZelFlag, TFmChannel_getNoiseFiltered, (FmChannelImpl* channel),
@@ -117,8 +132,10 @@ ZEL_FN(61, double, TFmChannel_getCollectionPeriod, (FmChannelImpl* channel),
 ZEL_FN(62, ErrorCode, TFmChannel_setCollectionPeriod, (FmChannelImpl* channel, double period),
        channel->setElement(CFG_FmCollectionPeriodOfCounters, period))
 
-ZEL_LATER(63, ErrorCode, TFreqMeterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, double* values))
-ZEL_LATER(64, XArray*, TFreqMeterCtrl_getChannels, (DaqCtrlBaseImpl* control))
+ZEL_FN(63, ErrorCode, TFreqMeterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, double* values),
+       control->as<InstantCntrCtrlImpl>().Read(&DaqCtModule::FmRead, count, values))
+ZEL_FN(64, XArray*, TFreqMeterCtrl_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<CntrCtrlBaseImpl>().m_channels)
 
 ZEL_FN(65, int32_t, TOsChannel_getChannel, (OsChannelImpl* channel), int32_t(channel->tag))
 ZEL_FN(66, ZelFlag, TOsChannel_getNoiseFiltered, (OsChannelImpl* channel),
@@ -150,7 +167,8 @@ ZEL_FN(78, OutSignalType, TOsChannel_getOutSignal, (OsChannelImpl* channel),
 ZEL_FN(79, ErrorCode, TOsChannel_setOutSignal, (OsChannelImpl* channel, OutSignalType signal),
        channel->setElement(CFG_OsOutSignalOfCounters, signal))
 
-ZEL_LATER(80, XArray*, TOneShotCtrl_getChannels, (DaqCtrlBaseImpl* control))
+ZEL_FN(80, XArray*, TOneShotCtrl_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<CntrCtrlBaseImpl>().m_channels)
 
 ZEL_FN(81, int32_t, TTmrChannel_getChannel, (TmrChannelImpl* channel), int32_t(channel->tag))
 ZEL_FN(82, ZelFlag, TTmrChannel_getNoiseFiltered, (TmrChannelImpl* channel),
@@ -174,7 +192,8 @@ ZEL_FN(90, OutSignalType, TTmrChannel_getOutSignal, (TmrChannelImpl* channel),
 ZEL_FN(91, ErrorCode, TTmrChannel_setOutSignal, (TmrChannelImpl* channel, OutSignalType signal),
        channel->setElement(CFG_TmrOutSignalOfCounters, signal))
 
-ZEL_LATER(92, XArray*, TTimerPulseCtrl_getChannels, (DaqCtrlBaseImpl* control))
+ZEL_FN(92, XArray*, TTimerPulseCtrl_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<CntrCtrlBaseImpl>().m_channels)
 
 ZEL_FN(93, int32_t, TPiChannel_getChannel, (PiChannelImpl* channel), int32_t(channel->tag))
 ZEL_FN(94, ZelFlag, TPiChannel_getNoiseFiltered, (PiChannelImpl* channel),
@@ -182,16 +201,20 @@ ZEL_FN(94, ZelFlag, TPiChannel_getNoiseFiltered, (PiChannelImpl* channel),
 ZEL_FN(95, ErrorCode, TPiChannel_setNoiseFiltered, (PiChannelImpl* channel, uint8_t filtered),
        channel->setByteElement(CFG_NoiseFilterEnabledChannels, filtered != 0))
 
-ZEL_LATER(96, XArray*, TPwMeterCtrl_getChannels, (DaqCtrlBaseImpl* control))
-ZEL_LATER(97, ErrorCode, TPwMeterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, PulseWidth* values))
+ZEL_FN(96, XArray*, TPwMeterCtrl_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<CntrCtrlBaseImpl>().m_channels)
+ZEL_FN(97, ErrorCode, TPwMeterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, PulseWidth* values),
+       control->as<InstantCntrCtrlImpl>().Read(readPulseWidths, count, values))
 
 ZEL_FN(98, int32_t, TPoChannel_getChannel, (PoChannelImpl* channel), int32_t(channel->tag))
 ZEL_FN(99, ZelFlag, TPoChannel_getNoiseFiltered, (PoChannelImpl* channel),
        channel->byteElement(CFG_NoiseFilterEnabledChannels) != 0)
 ZEL_FN(100, ErrorCode, TPoChannel_setNoiseFiltered, (PoChannelImpl* channel, uint8_t filtered),
        channel->setByteElement(CFG_NoiseFilterEnabledChannels, filtered != 0))
-ZEL_LATER(101, void, TPoChannel_getPulseWidth, (PoChannelImpl* channel, PulseWidth* width))
-ZEL_LATER(102, ErrorCode, TPoChannel_setPulseWidth, (PoChannelImpl* channel, const PulseWidth* width))
+ZEL_FN(101, void, TPoChannel_getPulseWidth, (PoChannelImpl* channel, PulseWidth* width),
+       channel->getPulseWidth(CFG_PoHiPeriodOfCounters, CFG_PoLoPeriodOfCounters, *width))
+ZEL_FN(102, ErrorCode, TPoChannel_setPulseWidth, (PoChannelImpl* channel, const PulseWidth* width),
+       channel->setPulseWidth(CFG_PoHiPeriodOfCounters, CFG_PoLoPeriodOfCounters, *width))
 ZEL_FN(103, ZelFlag, TPoChannel_getGated, (PoChannelImpl* channel),
        channel->element<bool>(CFG_PoGateEnabledOfCounters))
 ZEL_FN(104, ErrorCode, TPoChannel_setGated, (PoChannelImpl* channel, uint8_t gated),
@@ -209,7 +232,8 @@ ZEL_FN(109, int32_t, TPoChannel_getOutCount, (PoChannelImpl* channel),
 ZEL_FN(110, ErrorCode, TPoChannel_setOutCount, (PoChannelImpl* channel, int32_t count),
        channel->setElement(CFG_PoOutCountOfCounters, count))
 
-ZEL_LATER(111, XArray*, TPwModulatorCtrl_getChannels, (DaqCtrlBaseImpl* control))
+ZEL_FN(111, XArray*, TPwModulatorCtrl_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<CntrCtrlBaseImpl>().m_channels)
 
 ZEL_FN(112, int32_t, TUdChannel_getChannel, (UdChannelImpl* channel), int32_t(channel->tag))
 ZEL_FN(113, ZelFlag, TUdChannel_getNoiseFiltered, (UdChannelImpl* channel),
@@ -229,22 +253,33 @@ ZEL_FN(119, int32_t, TUdChannel_getResetTimesByIndex, (UdChannelImpl* channel),
 ZEL_FN(120, ErrorCode, TUdChannel_setResetTimesByIndex, (UdChannelImpl* channel, int32_t times),
        channel->setElement(CFG_UdCountValueResetTimesByIndexs, times))
 
-ZEL_LATER(121, ErrorCode, TUdCounterCtrl_SnapStart, (DaqCtrlBaseImpl* control, EventId source))
-ZEL_LATER(122, ErrorCode, TUdCounterCtrl_SnapStop, (DaqCtrlBaseImpl* control, EventId source))
-ZEL_LATER(123, ErrorCode, TUdCounterCtrl_CompareSetTable, (DaqCtrlBaseImpl* control, int32_t counter,
-       int32_t count, uint32_t* table))
-ZEL_LATER(124, ErrorCode, TUdCounterCtrl_CompareSetInterval, (DaqCtrlBaseImpl* control, int32_t counter,
-       uint32_t start, uint32_t increment, int32_t count))
-ZEL_LATER(125, ErrorCode, TUdCounterCtrl_CompareClear, (DaqCtrlBaseImpl* control, int32_t counter))
-ZEL_LATER(126, ErrorCode, TUdCounterCtrl_ValueReset, (DaqCtrlBaseImpl* control))
-ZEL_LATER(127, ErrorCode, TUdCounterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, uint32_t* values))
-ZEL_LATER(128, XArray*, TUdCounterCtrl_getChannels, (DaqCtrlBaseImpl* control))
+ZEL_FN(121, ErrorCode, TUdCounterCtrl_SnapStart, (DaqCtrlBaseImpl* control, EventId source),
+       control->as<UdCounterCtrlImpl>().SnapStart(source))
+ZEL_FN(122, ErrorCode, TUdCounterCtrl_SnapStop, (DaqCtrlBaseImpl* control, EventId source),
+       control->as<UdCounterCtrlImpl>().SnapStop(source))
+ZEL_FN(123, ErrorCode, TUdCounterCtrl_CompareSetTable, (DaqCtrlBaseImpl* control, int32_t counter,
+       int32_t count, uint32_t* table),
+       control->as<UdCounterCtrlImpl>().compareTable(&DaqCtModule::CCmpSetTable, counter, count, table))
+ZEL_FN(124, ErrorCode, TUdCounterCtrl_CompareSetInterval, (DaqCtrlBaseImpl* control, int32_t counter,
+       uint32_t start, uint32_t increment, int32_t count),
+       control->as<UdCounterCtrlImpl>().compareInterval(&DaqCtModule::CCmpSetInterval, counter, start,
+       increment, count))
+ZEL_FN(125, ErrorCode, TUdCounterCtrl_CompareClear, (DaqCtrlBaseImpl* control, int32_t counter),
+       control->as<UdCounterCtrlImpl>().CompareClear(counter))
+ZEL_FN(126, ErrorCode, TUdCounterCtrl_ValueReset, (DaqCtrlBaseImpl* control),
+       control->as<UdCounterCtrlImpl>().ValueReset())
+ZEL_FN(127, ErrorCode, TUdCounterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, uint32_t* values),
+       control->as<InstantCntrCtrlImpl>().Read(&DaqCtModule::UdRead, count, values))
+ZEL_FN(128, XArray*, TUdCounterCtrl_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<CntrCtrlBaseImpl>().m_channels)
 
 ZEL_FN(129, void, TCntrFeatures_getMeasurementTimeoutRange, (CntrFeaturesImpl* features, MathInterval* range),
        void(features->range(CFG_FeatureMeasurementTimeoutRange, range)))
 
-ZEL_LATER(130, double, TCntrCtrlBase_getMeasurementTimeout, (DaqCtrlBaseImpl* control))
-ZEL_LATER(131, ErrorCode, TCntrCtrlBase_setMeasurementTimeout, (DaqCtrlBaseImpl* control, double time))
+ZEL_FN(130, double, TCntrCtrlBase_getMeasurementTimeout, (DaqCtrlBaseImpl* control),
+       readValue<Result>(control->module(), CFG_MeasurementTimeout))
+ZEL_FN(131, ErrorCode, TCntrCtrlBase_setMeasurementTimeout, (DaqCtrlBaseImpl* control, double time),
+       writeValue(control->module(), CFG_MeasurementTimeout, time))
 
 ZEL_FN(132, int32_t, TCntrFeatures_getTriggerCount, (CntrFeaturesImpl* features),
        features->value<Result>(CFG_FeatureTriggersCount))
@@ -252,10 +287,14 @@ ZEL_FN(133, XArray*, TCntrFeatures_getTriggerSources, (CntrFeaturesImpl* feature
        features->list(analogTrigger(trigger).sources))
 ZEL_FN(134, XArray*, TCntrFeatures_getTriggerActions, (CntrFeaturesImpl* features, int32_t trigger),
        features->list(analogTrigger(trigger).actions))
-ZEL_LATER(135, XCntrIndexer*, TCntrFeatures_getEcSampleClockSources, (CntrFeaturesImpl* features))
-ZEL_LATER(136, XCntrIndexer*, TCntrFeatures_getPiSampleClockSources, (CntrFeaturesImpl* features))
-ZEL_LATER(137, XCntrIndexer*, TCntrFeatures_getPoSampleClockSources, (CntrFeaturesImpl* features))
-ZEL_LATER(138, XCntrIndexer*, TCntrFeatures_getUdSampleClockSources, (CntrFeaturesImpl* features))
+ZEL_FN(135, XCntrIndexer*, TCntrFeatures_getEcSampleClockSources, (CntrFeaturesImpl* features),
+       &features->ecSampleClockSources)
+ZEL_FN(136, XCntrIndexer*, TCntrFeatures_getPiSampleClockSources, (CntrFeaturesImpl* features),
+       &features->piSampleClockSources)
+ZEL_FN(137, XCntrIndexer*, TCntrFeatures_getPoSampleClockSources, (CntrFeaturesImpl* features),
+       &features->poSampleClockSources)
+ZEL_FN(138, XCntrIndexer*, TCntrFeatures_getUdSampleClockSources, (CntrFeaturesImpl* features),
+       &features->udSampleClockSources)
 
 ZEL_LATER(139, ErrorCode, TBfdEcCtrl_getChannelMap, (DaqCtrlBaseImpl* control, int32_t count, uint8_t* map))
 ZEL_LATER(140, ErrorCode, TBfdEcCtrl_setChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
@@ -339,7 +378,8 @@ ZEL_LATER(191, ErrorCode, TBfdPwModulatorCtrl_getBufferStatus, (DaqCtrlBaseImpl*
 
 ZEL_FN(192, void, TCntrFeatures_getUdValueResetTimes, (CntrFeaturesImpl* features, MathInterval* range),
        void(features->range(CFG_FeatureUdCountValueResetTimes, range)))
-ZEL_LATER(193, XCntrIndexer*, TCntrFeatures_getEcClockSources, (CntrFeaturesImpl* features))
+ZEL_FN(193, XCntrIndexer*, TCntrFeatures_getEcClockSources, (CntrFeaturesImpl* features),
+       features->indexerFor(CtrlEventCounter | CtrlBfdEventCounter, features->ecClockSources))
 
 ZEL_FN(194, SignalDrop, TEcChannel_getClockSource, (EcChannelImpl* channel),
        channel->element<Result>(CFG_EcClkSourceOfCounters))
@@ -359,8 +399,10 @@ ZEL_FN(200, void, TCntrFeatures_getCcpLoPeriodRange, (CntrFeaturesImpl* features
 ZEL_FN(201, void, TCntrFeatures_getCcpOutCountRange, (CntrFeaturesImpl* features, MathInterval* range),
        void(features->range(CFG_FeatureCcpOutCountRange, range)))
 
-ZEL_LATER(202, void, TUdChannel_getPulseWidth, (UdChannelImpl* channel, PulseWidth* width))
-ZEL_LATER(203, ErrorCode, TUdChannel_setPulseWidth, (UdChannelImpl* channel, const PulseWidth* width))
+ZEL_FN(202, void, TUdChannel_getPulseWidth, (UdChannelImpl* channel, PulseWidth* width),
+       channel->getPulseWidth(CFG_CcpHiPeriodOfCounters, CFG_CcpLoPeriodOfCounters, *width))
+ZEL_FN(203, ErrorCode, TUdChannel_setPulseWidth, (UdChannelImpl* channel, const PulseWidth* width),
+       channel->setPulseWidth(CFG_CcpHiPeriodOfCounters, CFG_CcpLoPeriodOfCounters, *width))
 ZEL_FN(204, ZelFlag, TUdChannel_getGated, (UdChannelImpl* channel),
        channel->element<bool>(CFG_CcpGateEnabledOfCounters))
 ZEL_FN(205, ErrorCode, TUdChannel_setGated, (UdChannelImpl* channel, uint8_t gated),
@@ -380,7 +422,8 @@ ZEL_FN(211, ErrorCode, TUdChannel_setOutCount, (UdChannelImpl* channel, int32_t 
 
 ZEL_FN(212, int32_t, TCntrFeatures_getPoTriggerCount, (CntrFeaturesImpl* features),
        features->value<Result>(CFG_FeaturePoTriggersCount))
-ZEL_LATER(213, XCntrIndexer*, TCntrFeatures_getPoTriggerSources, (CntrFeaturesImpl* features))
+ZEL_FN(213, XCntrIndexer*, TCntrFeatures_getPoTriggerSources, (CntrFeaturesImpl* features),
+       features->indexerFor(CtrlPwModulator | CtrlBfdPwModulator, features->poTriggerSources))
 ZEL_FN(214, XArray*, TCntrFeatures_getPoTriggerActions, (CntrFeaturesImpl* features),
        features->listFor(CtrlPwModulator | CtrlBfdPwModulator, CFG_FeaturePoTriggerActions))
 ZEL_FN(215, void, TCntrFeatures_getPoTriggerDelayRange, (CntrFeaturesImpl* features, MathInterval* range),
@@ -403,10 +446,13 @@ ZEL_FN(222, double, TPoChannel_getTriggerDelayCount, (PoChannelImpl* channel),
 ZEL_FN(223, ErrorCode, TPoChannel_setTriggerDelayCount, (PoChannelImpl* channel, double count),
        channel->setElement(CFG_PoTriggerDelayCountOfCounters, count))
 
-ZEL_LATER(224, ErrorCode, TUdCounterCtrl_CompareAppendTable, (DaqCtrlBaseImpl* control, int32_t counter,
-       int32_t count, uint32_t* table))
-ZEL_LATER(225, ErrorCode, TUdCounterCtrl_CompareAppendInterval, (DaqCtrlBaseImpl* control, int32_t counter,
-       uint32_t start, uint32_t increment, int32_t count))
+ZEL_FN(224, ErrorCode, TUdCounterCtrl_CompareAppendTable, (DaqCtrlBaseImpl* control, int32_t counter,
+       int32_t count, uint32_t* table),
+       control->as<UdCounterCtrlImpl>().compareTable(&DaqCtModule::CCmpAppendTable, counter, count, table))
+ZEL_FN(225, ErrorCode, TUdCounterCtrl_CompareAppendInterval, (DaqCtrlBaseImpl* control, int32_t counter,
+       uint32_t start, uint32_t increment, int32_t count),
+       control->as<UdCounterCtrlImpl>().compareInterval(&DaqCtModule::CCmpAppendInterval, counter, start,
+       increment, count))
 
 ZEL_FN(226, double, TFmChannel_getTimeup, (FmChannelImpl* channel),
        channel->element<Result>(CFG_FmTimeupOfCounters))
@@ -472,10 +518,13 @@ ZEL_FN(255, ErrorCode, TAbsChannel_setCompare1Enabled, (AbsChannelImpl* channel,
 ZEL_FN(256, int32_t, TAbsChannel_getLatchedValue, (AbsChannelImpl* channel),
        channel->element<Result>(CFG_AbsLatchedValueofCounters))
 
-ZEL_LATER(257, XArray*, TAbsCounterCtrl_getChannels, (DaqCtrlBaseImpl* control))
-ZEL_LATER(258, ErrorCode, TAbsCounterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, uint32_t* values))
-ZEL_LATER(259, ErrorCode, TAbsCounterCtrl_StatusRead, (DaqCtrlBaseImpl* control, int32_t count,
-       uint32_t* status))
+ZEL_FN(257, XArray*, TAbsCounterCtrl_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<CntrCtrlBaseImpl>().m_channels)
+ZEL_FN(258, ErrorCode, TAbsCounterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, uint32_t* values),
+       control->as<InstantCntrCtrlImpl>().ReadOnce(&DaqCtModule::AbsCtRead, count, values))
+ZEL_FN(259, ErrorCode, TAbsCounterCtrl_StatusRead, (DaqCtrlBaseImpl* control, int32_t count,
+       uint32_t* status),
+       control->as<InstantCntrCtrlImpl>().ReadOnce(&DaqCtModule::AbsCtStatusRead, count, status))
 
 ZEL_FN(260, double, TPiChannel_getTimeup, (PiChannelImpl* channel),
        channel->element<Result>(CFG_PiTimeupOfCounters))
@@ -485,6 +534,8 @@ ZEL_FN(261, ErrorCode, TPiChannel_setTimeup, (PiChannelImpl* channel, double tim
 ZEL_FN(262, ZelFlag, TCntrFeatures_getCcpDataCtrlCodeSupported, (CntrFeaturesImpl* features),
        features->value<bool>(CFG_FeatureCcpDataCtrlCodeSupported))
 
-ZEL_LATER(263, ZelFlag, TUdCounterCtrl_getCcpDatCtrlCodeEnabled, (DaqCtrlBaseImpl* control))
-ZEL_LATER(264, ErrorCode, TUdCounterCtrl_setCcpDatCtrlCodeEnabled, (DaqCtrlBaseImpl* control,
-       uint8_t enabled))
+ZEL_FN(263, ZelFlag, TUdCounterCtrl_getCcpDatCtrlCodeEnabled, (DaqCtrlBaseImpl* control),
+       readValue<bool>(control->module(), CFG_CcpDataCtrlCodeEnabled))
+ZEL_FN(264, ErrorCode, TUdCounterCtrl_setCcpDatCtrlCodeEnabled, (DaqCtrlBaseImpl* control,
+       uint8_t enabled),
+       writeValue(control->module(), CFG_CcpDataCtrlCodeEnabled, enabled != 0))

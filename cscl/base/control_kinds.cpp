@@ -5,6 +5,7 @@
 #include "cscl/ai/buffered_ai_ctrl.h"
 #include "cscl/ao/buffered_ao_ctrl.h"
 #include "cscl/cali/cali_ctrl.h"
+#include "cscl/cntr/ud_counter_ctrl.h"
 #include "cscl/dio/buffered_dio_ctrl.h"
 #include "cscl/fw/fw_ctrl.h"
 
@@ -14,6 +15,15 @@ template <class Control>
 DaqCtrlBaseImpl* make(const ControlKind& kind)
 {
     return new Control(kind);
+}
+
+// An instant counter control, by the module's operation that starts the counters.
+template <auto start>
+DaqCtrlBaseImpl* makeCounter(const ControlKind& kind)
+{
+    return new InstantCntrCtrlImpl(kind, [](DaqCtModule& counters, uint32_t first, uint32_t count) {
+        return (counters.*start)(first, count);
+    });
 }
 
 constexpr EventId kBufferedAiEvents[] = {
@@ -62,35 +72,34 @@ constexpr EventId kCounterOutputEvents[] = {
 };
 
 // A kind without `make` can't be created yet.
+// clang-format off
 constexpr ControlKind kControlKinds[] = {
-    {.bit = CtrlInstantAi, .module = DaqAi, .canOnlyRead = true, .make = make<InstantAiCtrlImpl>},
-    {.bit = CtrlBufferedAi, .module = DaqAi, .events = kBufferedAiEvents, .make = make<BufferedAiCtrlImpl>},
-    {.bit = CtrlWaveformAi, .module = DaqAi, .events = kWaveformAiEvents, .make = make<WaveformAiCtrlImpl>},
-    {.bit = CtrlInstantAo, .module = DaqAo, .make = make<InstantAoCtrlImpl>},
-    {.bit = CtrlBufferedAo, .module = DaqAo, .events = kBufferedAoEvents, .make = make<BufferedAoCtrlImpl>},
-    {.bit = CtrlInstantDi,
-     .module = DaqDio,
-     .canOnlyRead = true,
-     .events = kInstantDiEvents,
-     .make = make<InstantDiCtrlImpl>},
-    {.bit = CtrlInstantDo, .module = DaqDio, .make = make<InstantDoCtrlImpl>},
-    {.bit = CtrlBufferedDi, .module = DaqDio, .events = kBufferedDiEvents, .make = make<BufferedDiCtrlImpl>},
-    {.bit = CtrlBufferedDo, .module = DaqDio, .events = kBufferedDoEvents, .make = make<BufferedDoCtrlImpl>},
-    {.bit = CtrlEventCounter, .module = DaqCounter},
-    {.bit = CtrlFreqMeter, .module = DaqCounter},
-    {.bit = CtrlOneShot, .module = DaqCounter, .events = kOneShotEvents},
-    {.bit = CtrlTimerPulse, .module = DaqCounter, .events = kTimerEvents},
-    {.bit = CtrlPwMeter, .module = DaqCounter, .events = kPwMeterEvents},
-    {.bit = CtrlPwModulator, .module = DaqCounter},
-    {.bit = CtrlUdCounter, .module = DaqCounter, .events = kUdCounterEvents},
-    {.bit = CtrlAbsCounter, .module = DaqCounter},
-    {.bit = CtrlBfdEventCounter, .module = DaqCounter, .events = kCounterInputEvents},
-    {.bit = CtrlBfdPwMeter, .module = DaqCounter, .events = kCounterInputEvents},
-    {.bit = CtrlBfdUdCounter, .module = DaqCounter, .events = kCounterInputEvents},
-    {.bit = CtrlBfdPwModulator, .module = DaqCounter, .events = kCounterOutputEvents},
-    {.bit = CtrlCalibration, .module = DaqCali, .canOnlyRead = true, .make = make<CalibrationCtrlImpl>},
-    {.bit = CtrlFirmware, .module = DaqFw, .canOnlyRead = true, .make = make<FirmwareCtrlImpl>},
+    // kind               module      canOnlyRead  events                 make
+    {CtrlInstantAi,       DaqAi,      true,        {},                    make<InstantAiCtrlImpl>},
+    {CtrlBufferedAi,      DaqAi,      false,       kBufferedAiEvents,     make<BufferedAiCtrlImpl>},
+    {CtrlWaveformAi,      DaqAi,      false,       kWaveformAiEvents,     make<WaveformAiCtrlImpl>},
+    {CtrlInstantAo,       DaqAo,      false,       {},                    make<InstantAoCtrlImpl>},
+    {CtrlBufferedAo,      DaqAo,      false,       kBufferedAoEvents,     make<BufferedAoCtrlImpl>},
+    {CtrlInstantDi,       DaqDio,     true,        kInstantDiEvents,      make<InstantDiCtrlImpl>},
+    {CtrlInstantDo,       DaqDio,     false,       {},                    make<InstantDoCtrlImpl>},
+    {CtrlBufferedDi,      DaqDio,     false,       kBufferedDiEvents,     make<BufferedDiCtrlImpl>},
+    {CtrlBufferedDo,      DaqDio,     false,       kBufferedDoEvents,     make<BufferedDoCtrlImpl>},
+    {CtrlEventCounter,    DaqCounter, false,       {},                    makeCounter<&DaqCtModule::EcStart>},
+    {CtrlFreqMeter,       DaqCounter, false,       {},                    makeCounter<&DaqCtModule::FmStart>},
+    {CtrlOneShot,         DaqCounter, false,       kOneShotEvents,        makeCounter<&DaqCtModule::OsStart>},
+    {CtrlTimerPulse,      DaqCounter, false,       kTimerEvents,          makeCounter<&DaqCtModule::TmrStart>},
+    {CtrlPwMeter,         DaqCounter, false,       kPwMeterEvents,        makeCounter<&DaqCtModule::PiStart>},
+    {CtrlPwModulator,     DaqCounter, false,       {},                    makeCounter<&DaqCtModule::PoStart>},
+    {CtrlAbsCounter,      DaqCounter, false,       {},                    makeCounter<&DaqCtModule::AbsCtStart>},
+    {CtrlUdCounter,       DaqCounter, false,       kUdCounterEvents,      make<UdCounterCtrlImpl>},
+    {CtrlBfdEventCounter, DaqCounter, false,       kCounterInputEvents,   nullptr},
+    {CtrlBfdPwMeter,      DaqCounter, false,       kCounterInputEvents,   nullptr},
+    {CtrlBfdUdCounter,    DaqCounter, false,       kCounterInputEvents,   nullptr},
+    {CtrlBfdPwModulator,  DaqCounter, false,       kCounterOutputEvents,  nullptr},
+    {CtrlCalibration,     DaqCali,    true,        {},                    make<CalibrationCtrlImpl>},
+    {CtrlFirmware,        DaqFw,      true,        {},                    make<FirmwareCtrlImpl>},
 };
+// clang-format on
 
 // What one counter can do, and the control that makes use of it.
 constexpr struct {

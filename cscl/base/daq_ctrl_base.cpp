@@ -193,13 +193,15 @@ void DaqCtrlBaseImpl::removeEventHandler(EventId event, ZelEventHandler handler,
     }
 }
 
-void DaqCtrlBaseImpl::listenForHandlers(EventId event)
+bool DaqCtrlBaseImpl::listenForHandlers(EventId event)
 {
+    bool isListening = false;
     if (UserEventManager::IsExist(m_sender, event)) {
         for (EventId source : kernelEvents(event)) {
-            listen(source, ForHandlers);
+            isListening |= listen(source, ForHandlers) == Success;
         }
     }
+    return isListening;
 }
 
 ErrorCode DaqCtrlBaseImpl::listen(EventId event, int listeners)

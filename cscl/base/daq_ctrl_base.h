@@ -4,7 +4,7 @@
 //
 //   1. A class in the folder of its module kind (`cscl/ai`, `ao`, `dio`, `cntr`) derives from
 //      `DaqCtrlBaseImpl` and overrides the hooks below that it needs. Most need few.
-//   2. Its row in `control_kinds.cpp` gets `.make = make<TheClass>`; module kind, access and events stand
+//   2. Its row in `control_kinds.cpp` gets `make<TheClass>`; module kind, access and events stand
 //   there
 //      already.
 //   3. Its functions have their rows in `cscl/api/*.inl`, marked `ZEL_LATER`: neither exported nor in the
@@ -133,6 +133,8 @@ protected:
     // Returns after the last call of a hook for the event, or for any event, except in a hook.
     void stopListening(EventId event, int listeners);
     void stopListening();
+    // Listens to the kernel events behind an event that has handlers. True when there is one.
+    bool listenForHandlers(EventId event);
 
     ErrorCode clearEvent(EventId event, uint32_t lParam = 0, uint32_t rParam = 0);
     void fire(EventId event, void* args);
@@ -147,7 +149,6 @@ private:
     static void ProcessKernEvent(EventId event, void* user);
 
     ErrorCode bindModule(int32_t moduleIndex);
-    void listenForHandlers(EventId event);
     int listenersOf(EventId event);
 
     const ControlKind& m_kind;

@@ -1,0 +1,199 @@
+#include "cscl/cntr/cntr_ctrl.h"
+
+#include <string.h>
+
+#include "cscl/base/event_monitor.h"
+
+ErrorCode CntrCtrlBaseImpl::onSelected()
+{
+    const int32_t count = std::min(readChannelCount(module()), MAX_CNTR_CH_COUNT);
+    if (count < 1) {
+        return ErrorFuncNotSpted;
+    }
+    m_features.kinds = suitableKinds(module());
+    m_channels.elements.clear();
+    for (int32_t counter = 0; counter < count; counter++) {
+        m_channels.elements.push_back({{this, uint32_t(counter)}});
+    }
+    return Success;
+}
+
+void CntrCtrlBaseImpl::beforeRelease()
+{
+    m_channelStart = -1;
+    m_channelCount = 1;
+    m_enabled = false;
+}
+
+ErrorCode CntrCtrlBaseImpl::setEnabled(bool enabled)
+{
+    if (!isSelected()) {
+        return ErrorFuncNotInited;
+    }
+    const std::lock_guard lock(m_ctrlLock);
+    const bool isRunning = getState() == Running;
+    if (enabled == m_enabled && enabled == isRunning) {
+        return Success;
+    }
+    m_enabled = enabled;
+    return m_channelStart >= 0 ? StartCounter(enabled) : Success;
+}
+
+NosFltChannelImpl* CntrCtrlBaseImpl::getNoiseFilter()
+{
+    if (m_channelStart < 0 || !m_features.offers(CFG_FeatureNoiseFilterOfChannels)) {
+        return nullptr;
+    }
+    const std::lock_guard lock(m_ctrlLock);
+    m_noiseFilter.tag = uint32_t(m_channelStart);
+    return &m_noiseFilter;
+}
+
+bool CntrCtrlBaseImpl::IsValidChannel() const
+{
+    return m_channelStart >= 0 && m_channelStart < counterCount() && m_channelCount >= 1 &&
+           m_channelCount <= counterCount();
+}
+
+// ---------------------------------------------------------------------------------------------
+// The range of an instant control
+
+ErrorCode InstantCntrCtrlImpl::setChannelStart(int32_t start)
+{
+    if (!isSelected()) {
+        return ErrorFuncNotInited;
+    }
+    if (start >= counterCount()) {
+        return ErrorParamOutOfRange;
+    }
+    if (start >= 0 && !(counterKinds(module(), start) & kind().bit)) {
+        return ErrorFuncNotSpted;
+    }
+    return setRange(start, m_channelCount);
+}
+
+ErrorCode InstantCntrCtrlImpl::setChannelCount(int32_t count)
+{
+    if (!isSelected()) {
+        return ErrorFuncNotInited;
+    }
+    return count < 1 || count > counterCount() ? ErrorParamOutOfRange : setRange(m_channelStart, count);
+}
+
+ErrorCode InstantCntrCtrlImpl::setRange(int32_t start, int32_t count)
+{
+    {
+        const std::lock_guard lock(m_ctrlLock);
+        if (start == m_channelStart && count == m_channelCount) {
+            return Success;
+        }
+        StartCounter(false);
+        m_channelStart = start;
+        m_channelCount = count;
+        forgetLastValues();
+    }
+    stopEvents(); // waits for handlers, which may want the lock
+    for (EventId event : kind().events) {
+        listenForHandlers(event);
+    }
+    const std::lock_guard lock(m_ctrlLock);
+    return IsValidChannel() ? StartCounter(true) : Success;
+}
+
+ErrorCode InstantCntrCtrlImpl::StartCounter(bool start)
+{
+    if (!IsValidChannel()) {
+        return ErrorParamOutOfRange;
+    }
+    const uint32_t first = uint32_t(m_channelStart);
+    const uint32_t count = uint32_t(m_channelCount);
+    if (m_state == Running) {
+        counters().CtReset(first, count);
+        m_state = Stopped;
+    }
+    if (!start || !m_enabled) {
+        return Success;
+    }
+    const ErrorCode result = m_startOperation(counters(), first, count);
+    if (result == Success) {
+        m_state = Running;
+    }
+    return result;
+}
+
+void InstantCntrCtrlImpl::beforeRelease()
+{
+    stopEvents();
+    {
+        const std::lock_guard lock(m_ctrlLock);
+        StartCounter(false);
+        forgetLastValues();
+    }
+    CntrCtrlBaseImpl::beforeRelease();
+}
+
+// ---------------------------------------------------------------------------------------------
+// Events
+
+// The event of counter 0, to which programs listen, stands for that of every counter in the range.
+std::vector<EventId> InstantCntrCtrlImpl::kernelEvents(EventId event)
+{
+    std::vector<EventId> events;
+    for (int32_t i = 0; IsValidChannel() && i < m_channelCount; i++) {
+        events.push_back(EventId(event + (m_channelStart + i) % counterCount()));
+    }
+    return events;
+}
+
+// A device may raise events only for counters that are started when somebody listens.
+void InstantCntrCtrlImpl::addEventHandler(EventId event, ZelEventHandler handler, void* user)
+{
+    if (!std::ranges::count(kind().events, event)) {
+        DaqCtrlBaseImpl::addEventHandler(event, handler, user);
+        return;
+    }
+    const bool isFirst = !UserEventManager::IsExist(sender(), event);
+    UserEventManager::Add(sender(), event, handler, user);
+    if (listenForHandlers(event) && isFirst) {
+        const std::lock_guard lock(m_ctrlLock);
+        StartCounter(true);
+    }
+}
+
+void InstantCntrCtrlImpl::OnKernEvent(EventId event)
+{
+    const EventId ofCounter0 = kind().events.front();
+    CntrEventArgs args = {event, event - ofCounter0};
+    fireAndClear(ofCounter0, event, &args);
+}
+
+// ---------------------------------------------------------------------------------------------
+// Reading
+
+// Keeps good values, or replaces bad ones.
+void InstantCntrCtrlImpl::exchangeLastValues(ErrorCode result, uint32_t count, void* values, size_t valueSize)
+{
+    const std::lock_guard lock(m_lastValuesLock);
+    for (uint32_t i = 0; i < count; i++) {
+        void* const kept = m_lastValues[(uint32_t(m_channelStart) + i) % MAX_CNTR_CH_COUNT];
+        void* const value = static_cast<std::byte*>(values) + i * valueSize;
+        memcpy(result == Success ? kept : value, result == Success ? value : kept, valueSize);
+    }
+}
+
+void InstantCntrCtrlImpl::forgetLastValues()
+{
+    const std::lock_guard lock(m_lastValuesLock);
+    memset(m_lastValues, 0, sizeof m_lastValues);
+}
+
+ErrorCode readPulseWidths(DaqCtModule& counters, uint32_t start, uint32_t count, PulseWidth* values)
+{
+    double high[MAX_CNTR_CH_COUNT] = {};
+    double low[MAX_CNTR_CH_COUNT] = {};
+    const ErrorCode result = counters.PiRead(start, count, high, low);
+    for (uint32_t i = 0; i < count; i++) {
+        values[i] = {high[i], low[i]};
+    }
+    return result;
+}

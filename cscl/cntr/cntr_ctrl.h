@@ -1,0 +1,115 @@
+// The counter controls: what they share, and the instant ones.
+//
+// A control works on a range of counters, which goes on at counter 0 after the last one. It runs them while
+// it is enabled and has a range; the two can be set in any order.
+#ifndef CSCL_CNTR_CTRL_H
+#define CSCL_CNTR_CTRL_H
+
+#include <algorithm>
+#include <functional>
+
+#include "cscl/base/settings.h"
+#include "cscl/cntr/cntr_objects.h"
+
+class CntrCtrlBaseImpl : public DaqCtrlBaseImpl {
+public:
+    using DaqCtrlBaseImpl::DaqCtrlBaseImpl;
+
+    DaqCtModule& counters() { return module<DaqCtModule>(); }
+
+    int32_t getChannelStart() const { return m_channelStart; } // -1 without a range
+    int32_t getChannelCount() const { return m_channelCount; }
+    virtual ErrorCode setChannelStart(int32_t start) = 0;
+    virtual ErrorCode setChannelCount(int32_t count) = 0;
+    bool getEnabled() const { return m_enabled; }
+    ErrorCode setEnabled(bool enabled);
+    // Null without a range, or when the device has no noise filter. It is that of the first counter; a new
+    // range shows when the program asks again.
+    NosFltChannelImpl* getNoiseFilter();
+
+    CntrFeaturesImpl m_features{{this}};
+    // As many as the device has counters. They stay until the control gets its next device.
+    ArrayImpl<CntrChannelImpl> m_channels;
+
+protected:
+    ErrorCode onSelected() override;
+    void beforeRelease() override;
+
+    // Starts the counters of the range, afresh when they run, or stops them.
+    virtual ErrorCode StartCounter(bool start) = 0;
+
+    int32_t counterCount() const { return int32_t(m_channels.elements.size()); }
+    bool IsValidChannel() const;
+
+    std::mutex m_ctrlLock; // of the range and of starting and stopping
+    std::atomic<int32_t> m_channelStart = -1;
+    std::atomic<int32_t> m_channelCount = 1;
+    std::atomic<bool> m_enabled = false;
+
+private:
+    NosFltChannelImpl m_noiseFilter{{this}};
+};
+
+// Counting and measuring on request, and pulse output. The kinds differ in the module's operation that starts
+// them.
+class InstantCntrCtrlImpl : public CntrCtrlBaseImpl {
+public:
+    using StartOperation = ErrorCode (*)(DaqCtModule& counters, uint32_t start, uint32_t count);
+
+    InstantCntrCtrlImpl(const ControlKind& kind, StartOperation start)
+        : CntrCtrlBaseImpl(kind)
+        , m_startOperation(start)
+    {
+    }
+
+    ErrorCode setChannelStart(int32_t start) override;
+    ErrorCode setChannelCount(int32_t count) override;
+    void addEventHandler(EventId event, ZelEventHandler handler, void* user) override;
+
+    // Reads up to `count` counters of the range with one of the module's operations.
+    template <class Operation, class Value>
+    ErrorCode ReadOnce(Operation read, int32_t count, Value* values)
+    {
+        if (count < 0) {
+            return ErrorParamOutOfRange;
+        }
+        if (!values) {
+            return ErrorBufferIsNull;
+        }
+        return std::invoke(read, counters(), uint32_t(m_channelStart), rangePart(count), values);
+    }
+    // After any answer but `Success` the values are the last good ones.
+    template <class Operation, class Value>
+    ErrorCode Read(Operation read, int32_t count, Value* values)
+    {
+        const ErrorCode result = ReadOnce(read, count, values);
+        if (values && count > 0) {
+            exchangeLastValues(result, rangePart(count), values, sizeof *values);
+        }
+        return result;
+    }
+
+protected:
+    void beforeRelease() override;
+    std::vector<EventId> kernelEvents(EventId event) override;
+    void OnKernEvent(EventId event) override;
+    ErrorCode StartCounter(bool start) override;
+
+    // Withdraws all events of the range.
+    virtual void stopEvents() { stopListening(); }
+
+private:
+    ErrorCode setRange(int32_t start, int32_t count);
+    uint32_t rangePart(int32_t count) const { return uint32_t(std::min<int32_t>(count, m_channelCount)); }
+    void exchangeLastValues(ErrorCode result, uint32_t count, void* values, size_t valueSize);
+    void forgetLastValues();
+
+    const StartOperation m_startOperation;
+    std::mutex m_lastValuesLock; // of the next
+    std::byte m_lastValues[MAX_CNTR_CH_COUNT][sizeof(PulseWidth)]{};
+};
+
+// High and low periods as pairs, for `Read`.
+ErrorCode readPulseWidths(DaqCtModule& counters, uint32_t start, uint32_t count, PulseWidth* values);
+
+#endif
