@@ -45,16 +45,29 @@ ErrorCode InputModule::adjustRate(double asked, uint32_t stored, uint32_t scanne
     rate = std::max(lowest, std::min(highest, asked));
     const ErrorCode result = rate == asked ? Success : WarningPropValueOutOfRange;
 
-    if (const Synthesizer& synthesizer = m_bufferedSpec.synthesizer; !synthesizer.bands.empty()) {
-        const Synthesizer::Setting setting = synthesizer.tune(rate);
-        rate = std::max(lowest, std::min(highest, setting.rate));
-        if (send) {
-            send->set(synthesizer.tuning, setting.tuning);
-            send->set(synthesizer.codes[0], setting.band->codes[0]);
-            send->set(synthesizer.codes[1], setting.band->codes[1]);
-        }
-        return result;
+    if (m_bufferedSpec.synthesizer.bands.empty()) {
+        rate = divideClock(rate, scanned, send);
+    } else {
+        rate = std::max(lowest, std::min(highest, tuneClock(rate, send)));
     }
+    return result;
+}
+
+double InputModule::tuneClock(double rate, InputSettings* send) const
+{
+    const Synthesizer& synthesizer = m_bufferedSpec.synthesizer;
+    const Synthesizer::Setting setting = synthesizer.tune(rate);
+    if (send) {
+        send->set(synthesizer.tuning, setting.tuning);
+        send->set(synthesizer.codes[0], setting.band->codes[0]);
+        send->set(synthesizer.codes[1], setting.band->codes[1]);
+    }
+    return setting.rate;
+}
+
+double InputModule::divideClock(double rate, uint32_t scanned, InputSettings* send) const
+{
+    const SampleClock& clock = m_bufferedSpec.clock;
     if (!clock.rates.empty()) {
         const FixedRate& nearest = nearestRate(clock.rates, rate);
         rate = nearest.rate;
@@ -64,15 +77,12 @@ ErrorCode InputModule::adjustRate(double asked, uint32_t stored, uint32_t scanne
     }
     const double ofScans = clock.shared && !clock.ofScans ? timeBase() / scanned : timeBase();
     const uint32_t divider = wholeDivider(ofScans / rate);
-    if (clock.exact) {
-        rate = ofScans / divider;
-    }
     if (send) {
         const bool used =
             !clock.internalOnly || send->get(m_bufferedSpec.settings.clockSource) == kInternalClock;
         send->set(clock.divider, used ? divider - clock.lessOne : 0);
     }
-    return result;
+    return clock.exact ? ofScans / divider : rate;
 }
 
 double InputModule::limitRate(double rate) const

@@ -95,6 +95,12 @@ protected:
     double limitRate(double rate) const;
     uint32_t dividerOf(double rate) const;
 
+private:
+    // Both answer the rate that the clock makes.
+    double tuneClock(double rate, InputSettings* send) const;
+    double divideClock(double rate, uint32_t scanned, InputSettings* send) const;
+
+protected:
     const BufferedInputSpec& m_bufferedSpec;
 };
 

@@ -330,6 +330,30 @@ TEST_P(AnalogInputControls, ReadAtOnceWithoutWriteAccess)
     EXPECT_NEAR(values[1], 0, 0.01);
 }
 
+TEST_P(AnalogInputControls, SetTheRangeOfEachChannel)
+{
+    select(CtrlInstantAi, ModeWrite);
+    XArray* const channels = TAiCtrlBase_getChannels(m_control);
+    XArray* const known = TAiFeatures_getValueRanges(TAiCtrlBase_getFeatures(m_control));
+    const int32_t count = TArray_getLength(channels);
+    ASSERT_EQ(count, int32_t(m_card.analogInput->channels()));
+    std::vector<Limits> limits;
+    for (int32_t i = 0; i < count; i++) {
+        auto* channel = static_cast<AiChannelImpl*>(TArray_getItem(channels, i));
+        const auto range = *static_cast<ValueRange*>(TArray_getItem(known, i % TArray_getLength(known)));
+        EXPECT_EQ(TAiChannel_setValueRange(channel, range), Success);
+        EXPECT_EQ(TAiChannel_getValueRange(channel), range);
+        limits.push_back(limitsOf(range));
+        m_card.analogInput->connect(uint32_t(i), sim::constant(limits.back().at(0.8)));
+    }
+    std::vector<double> values(limits.size());
+    ASSERT_EQ(TInstantAiCtrl_ReadAny(m_control, 0, count, nullptr, values.data()), Success);
+    for (size_t i = 0; i < values.size(); i++) {
+        EXPECT_NEAR(values[i], limits[i].at(0.8), limits[i].span() / 1000) << "channel " << i;
+    }
+    TArray_Dispose(known);
+}
+
 TEST_P(AnalogInputControls, WaitForAWaveform)
 {
     m_card.analogInput->connect(1, sim::constant(0.15));

@@ -119,6 +119,17 @@ TEST(CardSettings, AShorterRingWhenMemoryIsShort)
     EXPECT_EQ(card.m_inputs.BfdAiStart(), ErrorFuncNotInited);
 }
 
+TEST(CardSettings, TheLongestRecordOfTheKx606)
+{
+    OpenInputs card(0x866);
+    card.set(CFG_ScanChannelCount, 16u);
+    card.set(CFG_RecordSectionLength, 100'000u);
+    card.set(CFG_RecordSectionCount, 100u);
+    uint32_t samples = 0;
+    void* ring = nullptr;
+    EXPECT_EQ(card.m_inputs.BfdAiPrepare(samples, ring), ErrorDataLenExceedLimit);
+}
+
 TEST(CardSettings, OneTwoFourOrEightChannelsOfTheNm527)
 {
     OpenInputs card(0x851);
@@ -321,6 +332,25 @@ TEST(CardSettings, BrokenSensors)
             EXPECT_NEAR(value, limits.at(row.expected), limits.span() / 1000);
         }
     }
+}
+
+// The KX-621 can end a record after a number of samples while it still grows.
+TEST(CardSettings, EarlyEndOfARecord)
+{
+    OpenInputs card(0x818);
+    card.set(CFG_RecordCycles, 0u);
+    uint32_t samples = 1000;
+    void* ring = nullptr;
+    card.m_inputs.BfdAiPrepare(samples, ring);
+    card.m_inputs.BfdAiStart();
+    card.m_card.analogInput->clocked.acquire(500);
+    card.m_card.block.set(0x164, 300u);
+    std::vector<uint32_t> data(500);
+    uint32_t count = 299;
+    EXPECT_EQ(card.m_inputs.BfdAiGetData(count, data.data(), nullptr, nullptr, nullptr, nullptr), Success);
+    count = 300;
+    EXPECT_EQ(card.m_inputs.BfdAiGetData(count, data.data(), nullptr, nullptr, nullptr, nullptr),
+              WarningRecordEnd);
 }
 
 TEST(CardSettings, Filters)
