@@ -1,5 +1,7 @@
 // The device object of every plug-in: how it opens, what it tells of its hardware, which modules and events
 // it has. The simulated kernel driver fills in what there is to tell.
+#include <dlfcn.h>
+
 #include <functional>
 #include <set>
 #include <vector>
@@ -11,6 +13,8 @@
 #include "tests/support/plug_in.h"
 #include "tests/support/properties.h"
 #include "user/wide_text.h"
+#include "xdev/xdev_enumerator.h"
+#include "xdev/xdev_factory.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -108,6 +112,23 @@ TEST(Devices, AreAllListedHere)
         }
     }
     EXPECT_EQ(listed, simulated);
+}
+
+TEST(Devices, ServeOneMachineTogether)
+{
+    sim::Kernel kernel;
+    for (const Expected& expected : kDevices) {
+        for (const uint32_t product : expected.products) {
+            kernel.plugIn(product);
+        }
+    }
+    EXPECT_EQ(XDevEnumerator::EnumerateDevice().size(), kernel.cards().size());
+
+    XDevFactory::UnloadIdleDriver();
+    for (const auto& card : kernel.cards()) {
+        const std::string plugIn = std::string("lib") + card->family.driver + ".so";
+        EXPECT_EQ(dlopen(plugIn.c_str(), RTLD_LAZY | RTLD_NOLOAD), nullptr) << plugIn;
+    }
 }
 
 TEST(Devices, OpenInEveryMode)
