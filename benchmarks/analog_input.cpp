@@ -2,7 +2,6 @@
 // and beside a loop that does nothing but scale. On a simulated card with its real driver.
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <memory>
 #include <vector>
 
@@ -14,6 +13,7 @@ namespace {
 constexpr int32_t kChannels = 16;
 constexpr int32_t kScans = 4096;
 constexpr int32_t kSamples = kScans * kChannels;
+constexpr int kBuffers = 1000; // the simulation takes its time to fill one
 
 struct Dispose {
     void operator()(DaqCtrlBaseImpl* control) const { TDaqCtrlBase_Dispose(control); }
@@ -67,13 +67,12 @@ void measure(benchmark::State& state, Take take)
     TScanChannel_setIntervalCount(scan, kScans);
     std::vector<double> volts(kSamples);
     for (auto _ : state) {
+        state.PauseTiming();
         TBufferedAiCtrl_Start(control.get());
         card.analogInput->clocked.acquire(kScans);
-        const auto start = std::chrono::steady_clock::now();
+        state.ResumeTiming();
         take(control.get(), volts.data());
         benchmark::ClobberMemory();
-        state.SetIterationTime(
-            std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
     }
     state.SetItemsProcessed(int64_t(state.iterations()) * kSamples);
 }
@@ -95,7 +94,7 @@ void scaleByLoop(benchmark::State& state)
         }
     });
 }
-BENCHMARK(scaleByLoop)->UseManualTime();
+BENCHMARK(scaleByLoop)->Iterations(kBuffers);
 
 void takeScaledData(benchmark::State& state)
 {
@@ -103,6 +102,6 @@ void takeScaledData(benchmark::State& state)
         TBufferedAiCtrl_GetData(control, sizeof(double), kSamples, volts);
     });
 }
-BENCHMARK(takeScaledData)->UseManualTime();
+BENCHMARK(takeScaledData)->Iterations(kBuffers);
 
 } // namespace

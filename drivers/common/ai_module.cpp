@@ -137,17 +137,21 @@ void AiModule::replaceBroken(const BrokenSensors& broken, const ChannelList& sca
 
 namespace {
 
-// A sample costs a multiply-add. The lines of a short scan are repeated, so that the inner loop stays long
-// enough for the compiler to make good use of it.
+// A sample costs a multiply-add. The lines of a short scan are repeated: the compiler makes good use of an
+// inner loop that is long and always of one length.
 template <class Sample>
 void scaleLines(const Sample* raw, double* values, uint32_t count, uint32_t mask, const double* offsets,
                 const double* slopes, uint32_t period)
 {
-    for (uint32_t done = 0; done < count; done += period) {
-        const uint32_t samples = std::min(period, count - done);
-        for (uint32_t i = 0; i < samples; i++) {
-            values[done + i] = offsets[i] + slopes[i] * (raw[done + i] & mask);
+    for (; count >= period; count -= period) {
+        for (uint32_t i = 0; i < period; i++) {
+            values[i] = offsets[i] + slopes[i] * (raw[i] & mask);
         }
+        raw += period;
+        values += period;
+    }
+    for (uint32_t i = 0; i < count; i++) {
+        values[i] = offsets[i] + slopes[i] * (raw[i] & mask);
     }
 }
 
