@@ -69,7 +69,7 @@ protected:
         std::set<std::string> names;
         char name[256];
         while (fscanf(listing.get(), "%*s %*s %255s", name) == 1) {
-            if (name[0] == 'T' && std::string(name).find('_') != std::string::npos) {
+            if (std::string(name).rfind("Kvx", 0) != 0) {
                 names.insert(name);
             }
         }

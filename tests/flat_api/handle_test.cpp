@@ -96,7 +96,7 @@ TEST(Texts, ComeFromTheDatabase)
 
     MathInterval range;
     EXPECT_EQ(KvxGetValueRangeInformation(V_Neg5To5, sizeof text, text, &range, nullptr), Success);
-    EXPECT_EQ(range.Max, 5);
+    EXPECT_TRUE(range.Max == 5);
 
     const int32_t classes[][2] = {{-1, 1}, {0, 0}, {13, 0}, {14, 1}, {663, 2}, {682, 2}, {683, 1}};
     for (const auto& [signal, expected] : classes) {
