@@ -57,7 +57,10 @@ bool XThread::pause(uint32_t milliseconds)
 
 void XThread::run(const std::function<void()>& procedure)
 {
-    procedure();
+    try {
+        procedure();
+    } catch (...) { // it has ended early, and shall not end the program
+    }
     const std::lock_guard hold(m_lock);
     m_running = false;
     m_changed.notify_all();

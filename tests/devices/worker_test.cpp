@@ -1,0 +1,56 @@
+// The worker of calibrations and downloads: one at a time, ended soon after it was asked to.
+#include <atomic>
+#include <stdexcept>
+
+#include <gtest/gtest.h>
+
+#include "drivers/common/x_thread.h"
+
+namespace {
+
+constexpr uint32_t kVeryLong = 3'600'000; // milliseconds
+
+TEST(Worker, EndsWhenItIsAskedTo)
+{
+    XThread worker;
+    std::atomic<int> runs = 0;
+    const auto waitForever = [&] {
+        while (worker.pause(kVeryLong)) {
+        }
+        runs++;
+    };
+    EXPECT_TRUE(worker.stop()); // there is none
+    for (int run = 1; run <= 2; run++) {
+        EXPECT_TRUE(worker.start(waitForever));
+        EXPECT_TRUE(worker.running());
+        EXPECT_FALSE(worker.start(waitForever));
+        EXPECT_TRUE(worker.stop());
+        EXPECT_FALSE(worker.running());
+        EXPECT_EQ(runs, run);
+    }
+}
+
+TEST(Worker, IsWaitedForBeforeItsMemoryGoes)
+{
+    std::atomic<bool> ended = false;
+    {
+        XThread worker;
+        worker.start([&] {
+            worker.pause(kVeryLong);
+            std::this_thread::sleep_for(std::chrono::milliseconds(150)); // longer than `stop` waits
+            ended = true;
+        });
+        EXPECT_FALSE(worker.stop());
+    }
+    EXPECT_TRUE(ended);
+}
+
+TEST(Worker, FailsAlone)
+{
+    XThread worker;
+    worker.start([] { throw std::runtime_error("no such file"); });
+    worker.stop();
+    EXPECT_TRUE(worker.start([] {}));
+}
+
+} // namespace
