@@ -108,10 +108,9 @@ TEST_F(BufferedDigitalControl, HandsWholeScansToAHandler)
     status.DiDataReady.DataOffset = 40;
     EXPECT_CALL(m_dio, BfdDiGetData(Eq(8u), _, _, _, _)).WillOnce(Return(Success));
     m_dio.signal(EvtBufferedDiDataReady, status);
-    const std::vector<BfdDiEventArgs> events = heard.take(1);
-    ASSERT_EQ(events.size(), 1u);
-    EXPECT_EQ(events[0].Count, 8);
-    EXPECT_EQ(events[0].Offset, 40);
+    const BfdDiEventArgs event = heard.next();
+    EXPECT_EQ(event.Count, 8);
+    EXPECT_EQ(event.Offset, 40);
     TDaqCtrlBase_Cleanup(m_control);
     EXPECT_THAT(m_dio.clears(), ElementsAre(Pair(EvtBufferedDiDataReady, 8)));
 }

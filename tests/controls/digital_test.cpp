@@ -8,12 +8,10 @@
 #include "cscl/base/daq_ctrl_base.h"
 #include "sim/kernel.h"
 #include "tests/support/fake_module.h"
-#include "tests/support/log.h"
+#include "tests/support/heard_events.h"
 
-using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
-using testing::Pair;
 
 namespace {
 
@@ -231,17 +229,7 @@ protected:
                                  1);
     }
 
-    void listen(EventId event)
-    {
-        TDaqCtrlBase_addEventHandler(
-            m_control, event,
-            [](void*, void* args, void* log) {
-                static_cast<Log<DiSnapEventArgs>*>(log)->add(*static_cast<DiSnapEventArgs*>(args));
-            },
-            &m_heard);
-    }
-
-    Log<DiSnapEventArgs> m_heard;
+    HeardEvents<DiSnapEventArgs> m_heard;
 };
 
 TEST_F(DigitalInterrupts, BringASnapshotOfThePorts)
@@ -256,19 +244,18 @@ TEST_F(DigitalInterrupts, BringASnapshotOfThePorts)
         {EvtDiPatternMatch, kPattern2, 2},
     };
     for (const auto& row : cases) {
-        listen(row.handler);
+        m_heard.listen(m_control, row.handler);
     }
     ASSERT_EQ(TInstantDiCtrl_SnapStart(m_control), Success);
     ASSERT_EQ(TInstantDiCtrl_SnapStart(m_control), Success);
     EXPECT_THAT(m_dio.armed(), ElementsAre(kChannel10, kChange1, kPattern2));
     for (const auto& row : cases) {
         m_dio.signal(row.event);
-        const std::vector<DiSnapEventArgs> heard = m_heard.take(1);
-        ASSERT_EQ(heard.size(), 1u);
-        EXPECT_EQ(heard[0].Id, row.event);
-        EXPECT_EQ(heard[0].SourceNumber, row.source);
-        EXPECT_EQ(heard[0].Length, int32_t(kPorts));
-        EXPECT_EQ(memcmp(heard[0].Data, m_dio.inputs, kPorts), 0);
+        const DiSnapEventArgs heard = m_heard.next();
+        EXPECT_EQ(heard.Id, row.event);
+        EXPECT_EQ(heard.SourceNumber, row.source);
+        EXPECT_EQ(heard.Length, int32_t(kPorts));
+        EXPECT_EQ(memcmp(heard.Data, m_dio.inputs, kPorts), 0);
     }
     EXPECT_EQ(TInstantDiCtrl_SnapStop(m_control), Success);
     EXPECT_THAT(m_dio.armed(), IsEmpty());

@@ -27,6 +27,16 @@ public:
         return std::exchange(m_entries, {});
     }
 
+    // Waits for it.
+    Entry next()
+    {
+        std::unique_lock lock(m_mutex);
+        m_added.wait(lock, [this] { return !m_entries.empty(); });
+        const Entry entry = m_entries.front();
+        m_entries.erase(m_entries.begin());
+        return entry;
+    }
+
 private:
     std::mutex m_mutex;
     std::condition_variable m_added;
