@@ -31,7 +31,9 @@ ErrorCode AoCtrlBaseImpl::setExternalReference(PropertyId id, double value)
     }
     MathInterval range;
     if (m_features.range(CFG_FeatureExtRefRange, &range) == Success) {
-        value = std::max(range.Min, std::min(range.Max, value));
+        const double lowest = range.Min; // the record's may be misaligned
+        const double highest = range.Max;
+        value = std::max(lowest, std::min(highest, value));
     }
     double values[MAX_AO_CH_COUNT];
     std::ranges::fill(values, value);
