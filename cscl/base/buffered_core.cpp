@@ -129,9 +129,10 @@ void BufferedCore::loadDelays()
 
 void BufferedCore::writeDelays()
 {
-    const int32_t factor = delayFactor();
+    const int64_t factor = delayFactor();
     for (TriggerImpl& trigger : devicesTriggers()) {
-        trigger.setValue(trigger.ids.delayCount, trigger.delayCount * factor);
+        const int64_t delay = std::min<int64_t>(trigger.delayCount * factor, INT32_MAX);
+        trigger.setValue(trigger.ids.delayCount, int32_t(delay));
     }
     loadDelays();
 }

@@ -202,6 +202,23 @@ TEST_F(AnalogOutputControl, FillsTheRingWhereTheHardwarePlaysNext)
     EXPECT_THAT(m_outputs.acknowledged, ElementsAre(5, 8));
 }
 
+// The device counts the samples of both channels, the program scans.
+TEST_F(AnalogOutputControl, ConvertsTheDelayOfATrigger)
+{
+    m_outputs.set(CFG_FeatureChannelScanMethod, 0);
+    m_outputs.set(CFG_TriggerDelayCount, 6);
+    selectBuffered();
+    TriggerImpl* trigger = TBufferedAoCtrl_getTrigger(m_control, 0);
+    EXPECT_EQ(TTrigger_getDelayCount(trigger), 3);
+    for (auto [delay, written] : {std::pair(10, 20), std::pair(INT32_MAX, INT32_MAX)}) {
+        EXPECT_EQ(TTrigger_setDelayCount(trigger, delay), WarningPropValueOutOfRange); // there is no range
+        EXPECT_EQ(TBufferedAoCtrl_Prepare(m_control), Success);
+        EXPECT_EQ(m_outputs.get<int32_t>(CFG_TriggerDelayCount), written);
+        EXPECT_EQ(TTrigger_getDelayCount(trigger), written / 2);
+    }
+    EXPECT_EQ(TBufferedAoCtrl_getTrigger(m_control, 2), nullptr);
+}
+
 TEST_F(AnalogOutputControl, AcknowledgesNothingThatItCannotWrite)
 {
     selectBuffered();
