@@ -176,6 +176,12 @@ struct Kernel::Calls {
         }
     }
 
+    static uint64_t now()
+    {
+        MachineLock lock;
+        return running ? running->m_clock.now() : realMachine.now();
+    }
+
     // Time passes at once.
     static void pause(uint32_t) { std::this_thread::yield(); }
 
@@ -191,6 +197,7 @@ struct Kernel::Calls {
         zelPlatform.munmap = munmap;
         zelPlatform.readRegister = readRegister;
         zelPlatform.writeRegister = writeRegister;
+        zelPlatform.now = now;
         zelPlatform.pause = pause;
         return true;
     }

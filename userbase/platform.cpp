@@ -6,6 +6,7 @@
 #include <sys/ioctl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <time.h>
 #include <unistd.h>
 
 namespace {
@@ -54,5 +55,11 @@ ZelPlatform zelPlatform = {
     .munmap = ::munmap,
     .readRegister = readRegister,
     .writeRegister = writeRegister,
+    .now =
+        [] {
+            timespec time;
+            ::clock_gettime(CLOCK_MONOTONIC, &time);
+            return uint64_t(time.tv_sec) * 1'000'000 + uint64_t(time.tv_nsec) / 1000;
+        },
     .pause = [](uint32_t microseconds) { ::usleep(microseconds); },
 };

@@ -142,11 +142,12 @@ TriggerScale AiModule::triggerScale(uint32_t source) const
 {
     const InputTriggers& triggers = m_bufferedSpec.triggers;
     TriggerScale scale = triggers.scale;
-    if (triggers.levelBits == 0) {
+    const uint32_t ofSource = source - kFirstChannelSignal;
+    const bool isChannel = ofSource < m_spec.channels;
+    if (triggers.levelBits == 0 || (!isChannel && scale.codesPerUnit != 0)) {
         return scale;
     }
-    const uint32_t ofSource = source - kFirstChannelSignal;
-    const ScaleMap& map = m_maps[ofSource < m_spec.channels ? ofSource : 0];
+    const ScaleMap& map = m_maps[isChannel ? ofSource : 0];
     const ScaleMap::Line line = map.hardwareLine();
     scale.codesPerUnit = ldexp(1 / line.slope, int(triggers.levelBits) - int(m_spec.codeBits));
     scale.codeAtZero = 0.5 - line.offset * scale.codesPerUnit;

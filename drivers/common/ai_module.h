@@ -45,9 +45,9 @@ public:
     ErrorCode BfdAiStop() override { return m_buffered.stop(); }
     ErrorCode BfdAiRelease() override { return m_buffered.release(); }
     ErrorCode BfdAiGetData(uint32_t& count, void* raw, double* scaled, double* startTime, uint32_t* markCount,
-                           DataMark*) override
+                           DataMark* marks) override
     {
-        return m_buffered.getData(count, raw, scaled, startTime, markCount);
+        return m_buffered.getData(count, raw, scaled, startTime, markCount, marks);
     }
 
     ErrorCode reload() override;
@@ -69,6 +69,7 @@ protected:
         uint32_t count = 0;
         uint8_t settings[kMaxChannels][SettingCount] = {};
 
+        bool changes(Setting setting) const { return (changed >> setting & 1) != 0; }
         void set(Setting setting, uint32_t channel, uint32_t value)
         {
             changed |= 1u << setting;
@@ -77,6 +78,10 @@ protected:
     };
     ChannelRequest currentSettings() const;
     ErrorCode configure(const ChannelRequest& request);
+    // Settings that must go along with the ones that a program changes.
+    virtual void completeRequest(ChannelRequest&) const {}
+    // The card has the settings of this request.
+    virtual ErrorCode settingsTaken(const ChannelRequest& request);
 
     // Signals a successful change to those who watch the device, when the program wants it.
     ErrorCode notify(const PropertyAccess& access, ErrorCode result);
@@ -99,17 +104,17 @@ protected:
 
     const ScaleMap& mapOf(uint32_t channel) const { return m_maps[channel]; }
     const VRG_INFO& rangeOf(const ScaleMap& map) const;
+    const VRG_INFO* rangeInForce(uint32_t channel) const;
+    void buildMap(uint32_t channel, const VRG_INFO& range);
     uint32_t calibrationCode(uint32_t channel, uint32_t gain,
                              uint32_t ofPair) const; // at its place in a sample
 
-    const AiSpec& m_spec;
+    AiSpec m_spec; // a copy: some cards tell a part of it themselves
     BufferedInput m_buffered;
 
 private:
     uint32_t gainOf(uint32_t channel) const;
-    const VRG_INFO* rangeInForce(uint32_t channel) const;
     void rebuildMaps();
-    void buildMap(uint32_t channel, const VRG_INFO& range);
     CalibrationReference referenceOf(const VRG_INFO& range) const;
     ChannelList mappedChannels() const;
 

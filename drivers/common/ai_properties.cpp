@@ -38,9 +38,11 @@ AiModule::ChannelRequest AiModule::currentSettings() const
 
 ErrorCode AiModule::configure(const ChannelRequest& request)
 {
-    if (!m_kernel.request(IOCTL_AI_SET_CH, &request)) {
-        return ErrorDeviceIoTimeOut;
-    }
+    return m_kernel.request(IOCTL_AI_SET_CH, &request) ? settingsTaken(request) : ErrorDeviceIoTimeOut;
+}
+
+ErrorCode AiModule::settingsTaken(const ChannelRequest&)
+{
     rebuildMaps();
     return Success;
 }
@@ -131,14 +133,12 @@ ErrorCode AiModule::readOrder(const PropertyAccess& access) const
 ErrorCode AiModule::readRanges(const PropertyAccess& access)
 {
     int32_t ranges[kMaxChannels];
-    bool changed = false;
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
         const VRG_INFO* range = rangeInForce(channel);
-        changed = changed || range != &rangeOf(m_maps[channel]);
+        if (range && range != &rangeOf(m_maps[channel])) {
+            buildMap(channel, *range);
+        }
         ranges[channel] = range ? int32_t(range->VrgType) : int32_t(V_OMIT);
-    }
-    if (changed) {
-        rebuildMaps();
     }
     return access.answer(ranges, m_spec.channels);
 }
@@ -255,6 +255,7 @@ ErrorCode AiModule::sendSetting(const PropertyAccess& access, uint32_t index, co
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
         request.set(Setting(index), channel, bytes[channel]);
     }
+    completeRequest(request);
     const ErrorCode result = notify(access, configure(request));
     const bool anySet = std::any_of(bytes, bytes + m_spec.channels, [](uint32_t byte) { return byte != 0; });
     if (result == Success && anySet) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -34,6 +35,13 @@ BufferedInput::BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec,
     , m_kernel(kernel)
     , m_progress(RingProgress::make(kernel, spec))
 {
+}
+
+ControlState BufferedInput::state() const
+{
+    constexpr uint32_t kRunsOn = 4; // some cards tell one way of running from the other
+    const uint32_t state = m_kernel.read<uint32_t>(m_spec.state.state);
+    return state == kRunsOn ? Running : ControlState(state);
 }
 
 void BufferedInput::reload()
@@ -70,11 +78,17 @@ ErrorCode BufferedInput::prepare(uint32_t& count, void*& buffer)
     if (m_settings.get(m_spec.settings.sectionLength) == 0) {
         m_settings.set(m_spec.settings.sectionLength, kDefaultSectionLength);
     }
-    if (ErrorCode result = count != 0 ? allocate(count, count) : allocateBest(count)) {
+    if (m_spec.settings.recordSamples != kAbsent) {
+        m_settings.set(m_spec.settings.recordSamples, count);
+    }
+    ErrorCode result = count != 0 ? allocate(count, count) : allocateBest(count);
+    if (result == Success) {
+        result = m_module.prepareClock();
+    }
+    if (result != Success) {
         release();
         return result;
     }
-    m_module.prepareClock();
     buffer = m_ring.data();
     return Success;
 }
@@ -88,6 +102,9 @@ ErrorCode BufferedInput::allocateBest(uint32_t& count)
     const double sections = m_settings.get(m_spec.settings.sectionCount);
     double section = channels * sectionLength();
     double factor;
+    if (sizing.maxRecords != 0) {
+        return allocateRecords(section, sections != 0 ? sections : endlessSections(section), count);
+    }
     if (sections != 0) {
         if (hasStopTrigger(m_settings)) {
             section = std::max(section, channels * sizing.shortestStopped);
@@ -96,15 +113,7 @@ ErrorCode BufferedInput::allocateBest(uint32_t& count)
         }
         factor = repeats(sections * section);
     } else {
-        const double second = channels * m_settings.get<double>(m_spec.settings.rate);
-        factor = std::max(2.0, std::floor(second / section));
-        if (factor * section < kLeastSamples) {
-            factor = std::floor(kLeastSamples / section);
-        }
-        if (factor * section > sizing.maxSamples) {
-            factor = std::floor(sizing.maxSamples / section);
-        }
-        factor = std::max<double>(sizing.minSections, factor);
+        factor = endlessSections(section);
     }
     for (; factor >= 1; factor = fewer(factor)) {
         const double samples = factor * section * (sections != 0 ? sections : repeats(factor * section));
@@ -116,11 +125,52 @@ ErrorCode BufferedInput::allocateBest(uint32_t& count)
     return ErrorMemoryNotEnough;
 }
 
+// The sections of about a second.
+double BufferedInput::endlessSections(double section) const
+{
+    double sections = std::max(2.0, std::floor(samplesPerSecond() / section));
+    if (sections * section < kLeastSamples) {
+        sections = std::floor(kLeastSamples / section);
+    }
+    if (sections * section > m_spec.sizing.maxSamples) {
+        sections = std::floor(m_spec.sizing.maxSamples / section);
+    }
+    return std::max<double>(m_spec.sizing.minSections, sections);
+}
+
+// When memory is short, the records first become fewer, then shorter.
+ErrorCode BufferedInput::allocateRecords(double section, double sections, uint32_t& count)
+{
+    const double cycles = m_settings.get(m_spec.settings.cycles);
+    const double most =
+        cycles == 0 ? m_spec.sizing.maxRecords : std::min<double>(m_spec.sizing.maxRecords, cycles);
+    double records = std::max(2.0, std::min(most, std::ceil(samplesPerSecond() / (sections * section))));
+    const double asked = scanCount() * double(m_settings.get(m_spec.settings.sectionLength));
+    while (sections >= 1) {
+        const double samples = sections * section * records;
+        if (samples <= INT32_MAX) {
+            m_settings.set(m_spec.settings.recordSamples, uint32_t(sections * asked));
+            const ErrorCode result = allocate(samples, count);
+            if (result != ErrorMemoryNotEnough) {
+                return result;
+            }
+        }
+        double& reduced = records > 1 ? records : sections;
+        reduced = fewer(reduced);
+    }
+    return ErrorMemoryNotEnough;
+}
+
+double BufferedInput::samplesPerSecond() const
+{
+    return scanCount() * m_settings.get<double>(m_spec.settings.rate);
+}
+
 // How many times a ring holds so many samples.
 double BufferedInput::repeats(double samples) const
 {
     constexpr double kMost = 1024;
-    const double second = scanCount() * m_settings.get<double>(m_spec.settings.rate);
+    const double second = samplesPerSecond();
     const double cycles = m_settings.get(m_spec.settings.cycles);
     const auto holding = [&](double seconds, double least, double most) {
         return std::max(least, std::min(most, std::ceil(seconds * second / samples)));
@@ -160,7 +210,8 @@ bool BufferedInput::makeRing(uint32_t size)
 {
     if (m_spec.kernelRing) {
         m_ring.unmap();
-        if (!m_kernel.requestValue(m_spec.kind.setBuffer, 0) || !m_ring.map(m_kernel, kRingOffset, size)) {
+        if (!m_kernel.requestValue(m_spec.kind.setBuffer, m_progress->markBuffer()) ||
+            !m_ring.map(m_kernel, kRingOffset, size)) {
             return false;
         }
         memset(m_ring.data(), 0, size);
@@ -196,7 +247,9 @@ ErrorCode BufferedInput::send(uint32_t sampleCount)
     if (at.askedSectionLength != kAbsent) {
         settings.set(at.askedSectionLength, m_settings.get(at.sectionLength));
     }
-    m_module.completeSettings(settings);
+    if (ErrorCode result = m_module.completeSettings(settings)) {
+        return result;
+    }
 
     const bool taken = m_kernel.request(m_spec.kind.setSettings, settings.bytes());
     m_kernel.pause(m_spec.settlingTime);
@@ -247,7 +300,7 @@ void BufferedInput::setTriggerCodes(InputSettings& settings, uint32_t trigger) c
 
 uint32_t BufferedInput::scanStart() const
 {
-    return m_settings.get(m_spec.settings.scanStart) % m_module.channels();
+    return m_spec.scansFromFirst ? 0 : m_settings.get(m_spec.settings.scanStart) % m_module.channels();
 }
 
 // Never 0, since rates are divided by it.
@@ -334,10 +387,11 @@ ErrorCode BufferedInput::start()
     if (state() != Prepared && state() != Stopped) {
         return ErrorFuncNotInited;
     }
-    m_module.prepareClock();
-    // Until a stop trigger comes, the ring goes round.
-    const bool endless =
-        m_settings.get(m_spec.settings.sectionCount) == 0 || hasStopTrigger(settingsInForce());
+    if (ErrorCode result = m_module.prepareClock()) {
+        return result;
+    }
+    const bool endless = m_settings.get(m_spec.settings.sectionCount) == 0 ||
+                         (m_spec.triggers.goesRound && hasStopTrigger(settingsInForce()));
     return execute(Run, endless ? Endless : Finite) ? Success : ErrorDeviceIoTimeOut;
 }
 
@@ -364,14 +418,12 @@ ErrorCode BufferedInput::release()
 }
 
 ErrorCode BufferedInput::getData(uint32_t& count, void* raw, double* values, double* startTime,
-                                 uint32_t* markCount)
+                                 uint32_t* markCount, DataMark* marks)
 {
     const std::lock_guard hold(m_kernel);
+    const uint32_t markRoom = markCount ? std::exchange(*markCount, 0) : 0;
     if (startTime) {
         *startTime = 0;
-    }
-    if (markCount) {
-        *markCount = 0;
     }
     if (!m_ring.data()) {
         return ErrorFuncNotInited;
@@ -388,8 +440,16 @@ ErrorCode BufferedInput::getData(uint32_t& count, void* raw, double* values, dou
     if (startTime) {
         *startTime = m_progress->startTime();
     }
+    if (markRoom != 0 && marks) {
+        *markCount = std::min(markRoom, m_progress->markCount(count));
+        m_progress->copyMarks(marks, *markCount);
+    }
     copyOut(unread.offset, count, static_cast<uint8_t*>(raw), values);
-    return recordEnds && m_settings.get(m_spec.settings.cycles) != 1 ? WarningRecordEnd : Success;
+    if (!recordEnds) {
+        return Success;
+    }
+    const ErrorCode problem = m_progress->recordProblem();
+    return problem == Success && m_settings.get(m_spec.settings.cycles) != 1 ? WarningRecordEnd : problem;
 }
 
 // The ring's end may lie within the samples.
@@ -436,6 +496,7 @@ ErrorCode BufferedInput::eventStatus(EventId id, EventStatus& status) const
             id == m_spec.kind.dataReady ? m_progress->unread() : m_progress->unreadAtStop();
         status.AiDataReady.DataCount = unread.count;
         status.AiDataReady.DataOffset = unread.offset;
+        status.AiDataReady.MarkCount = m_progress->markCount(unread.count);
         status.AiDataReady.Stopped = state() == Stopped;
         status.AiDataReady.RecordCount = m_progress->recordCount();
         return Success;

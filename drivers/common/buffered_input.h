@@ -22,13 +22,14 @@ public:
     BufferedInput& operator=(const BufferedInput&) = delete;
 
     void reload(); // takes over the settings in force
-    ControlState state() const { return ControlState(m_kernel.read<uint32_t>(m_spec.state.state)); }
+    ControlState state() const;
 
     ErrorCode prepare(uint32_t& count, void*& buffer); // `count` samples; with 0 it chooses
     ErrorCode start();
     ErrorCode stop();
     ErrorCode release();
-    ErrorCode getData(uint32_t& count, void* raw, double* values, double* startTime, uint32_t* markCount);
+    ErrorCode getData(uint32_t& count, void* raw, double* values, double* startTime, uint32_t* markCount,
+                      DataMark* marks);
 
     ErrorCode eventHandle(EventId id, HANDLE& handle);
     ErrorCode eventStatus(EventId id, EventStatus& status) const;
@@ -73,6 +74,9 @@ private:
 
     // Preparation
     ErrorCode allocateBest(uint32_t& count);
+    ErrorCode allocateRecords(double section, double sections, uint32_t& count);
+    double endlessSections(double section) const;
+    double samplesPerSecond() const;
     double repeats(double samples) const;
     ErrorCode allocate(double sampleCount, uint32_t& count);
     ErrorCode send(uint32_t sampleCount);

@@ -4,10 +4,14 @@
 #define BUFFERED_INPUT_SPEC_H
 
 #include <algorithm>
+#include <memory>
 #include <span>
 
 #include "linux/ioctls.h"
 #include "zelkctrl.h"
+
+class DaqKernStub;
+class RingProgress;
 
 // A field that a block does not have.
 constexpr uint32_t kAbsent = ~0u;
@@ -25,9 +29,10 @@ struct TriggerLayout {
     uint32_t hysteresisCode = 20;
     uint32_t level = 24;
     uint32_t hysteresis = 32;
+    uint32_t filter = kAbsent;
 };
 
-constexpr uint32_t kMaxSettingsSize = 144;
+constexpr uint32_t kMaxSettingsSize = 224;
 
 struct InputSettingsLayout {
     uint32_t size;
@@ -42,9 +47,11 @@ struct InputSettingsLayout {
     uint32_t askedSectionLength = kAbsent; // what the program wrote, where the card rounds it up
     uint32_t sectionCount = 36;
     uint32_t cycles = 40;
-    uint32_t sampleCount = 44; // that the ring holds
+    uint32_t sampleCount = 44;        // that the ring holds
+    uint32_t recordSamples = kAbsent; // that a record holds
     uint32_t triggers[2] = {kAbsent, kAbsent};
-    TriggerLayout trigger = {}; // within each of them
+    TriggerLayout trigger = {};                     // within each of them
+    uint32_t plainTriggers[2] = {kAbsent, kAbsent}; // triggers 2 and 3: action, source and edge alone
 };
 
 // ---------------------------------------------------------------------------------------------
@@ -95,6 +102,7 @@ constexpr RecordLayout kStampedRecord = {
 
 struct RecordRingLayout {
     uint32_t records = 0; // 0: not this kind
+    uint32_t size = 1024; // records in the ring
     RecordLayout record = {};
     TimeStampLayout timeStamp = {};
     uint32_t current = 0;     // index of the record that the client reads
@@ -199,15 +207,17 @@ constexpr uint32_t kInternalClock = 1;       // signals: a clock source
 constexpr uint32_t kFirstChannelSignal = 23; // and the first analog input as a trigger's source
 
 struct InputTriggers {
-    std::span<const uint32_t> sources[2] = {};
+    std::span<const uint32_t> sources[4] = {};
+    bool goesRound = true;          // until a stop trigger comes, also when the sections are counted
     double levelLimit = 0;          // levels reach from -limit to limit; 0: any level
     double hysteresisLimit = 0;     // 0: any hysteresis
+    uint32_t hysteresisFlag = 0;    // a word of the shared block that is 0 when the card has no hysteresis
     bool hysteresisInForce = false; // a program reads the one in force, not the one it wrote last
     DelayCount delay = DelayCount::Signed;
     TriggerScale scale = {};
 
-    // Cards whose comparators look at the converters' codes. The channels are sources as well, and for those
-    // that are none the first channel's scale counts.
+    // Cards whose comparators look at the converters' codes. The channels are sources as well; for those that
+    // are none the scale above counts or, without one, that of the first channel.
     uint32_t levelBits = 0;      // of a code; 0: the scale above is that of all sources
     uint32_t hysteresisBits = 0; // not 0: the hysteresis is a part of the channel's range
     QuantizedLevels quantized = QuantizedLevels::No;
@@ -229,6 +239,8 @@ struct RingSizing {
     RingRepeats repeats = RingRepeats::SecondOfData;
     uint32_t longestRecord = 0xFFFFFFFF; // samples, unless a trigger stops the acquisition
     uint32_t shortestStopped = 0;        // sections that a trigger stops count as at least so long
+    uint32_t maxRecords = 0; // not 0: the ring holds 2 or more whole records, for a second of data, and not
+                             // more of them than there are cycles
 };
 
 // The settings that programs reach through properties.
@@ -247,6 +259,7 @@ enum class InputProperty : uint8_t {
     TriggerDelay,
     TriggerLevel,
     TriggerHysteresis,
+    TriggerFilter,
 };
 
 struct InputPropertyId {
@@ -285,10 +298,25 @@ constexpr InputPropertyId kAnalogInputProperties[] = {
     {CFG_Trigger1DelayCount, InputProperty::TriggerDelay, 1},
     {CFG_Trigger1SourceLevel, InputProperty::TriggerLevel, 1},
     {CFG_Trigger1HysteresisIndex, InputProperty::TriggerHysteresis, 1},
+    {CFG_TriggerFilterType, InputProperty::TriggerFilter, 0},
+    {CFG_Trigger1FilterType, InputProperty::TriggerFilter, 1},
+    {CFG_Trigger2Action, InputProperty::TriggerAction, 2},
+    {CFG_Trigger2Source, InputProperty::TriggerSource, 2},
+    {CFG_Trigger2SourceEdge, InputProperty::TriggerEdge, 2},
+    {CFG_Trigger3Action, InputProperty::TriggerAction, 3},
+    {CFG_Trigger3Source, InputProperty::TriggerSource, 3},
+    {CFG_Trigger3SourceEdge, InputProperty::TriggerEdge, 3},
 };
 
 constexpr InputKind kAnalogInput = {IOCTL_FAI_SET_PARAM, IOCTL_FAI_SET_BUFFER, IOCTL_FAI_EXEC,
                                     EvtBufferedAiDataReady, kAnalogInputProperties};
+
+// How many channels a scan has when a program asks for 3, say.
+enum class ScanCounts {
+    Any,
+    LowerPower,  // of 2: 2
+    HigherPower, // 4
+};
 
 struct BufferedInputSpec {
     const InputKind& kind = kAnalogInput;
@@ -296,6 +324,8 @@ struct BufferedInputSpec {
     InputStateLayout state;
     PointerRingLayout pointers = {};
     RecordRingLayout records = {};
+    // For a ring that neither of the two describes.
+    std::unique_ptr<RingProgress> (*progress)(DaqKernStub& kernel, const BufferedInputSpec& spec) = nullptr;
 
     uint32_t sampleSize = 4;
     bool kernelRing = false; // the kernel driver provides the ring, else the process
@@ -306,8 +336,9 @@ struct BufferedInputSpec {
     std::span<const uint32_t> clockSources;
     SampleClock clock = {};
     Synthesizer synthesizer = {};
-    bool scanWraps = false;          // a scan can go on from the last channel to the first
-    bool scansDouble = false;        // scans have 1, 2, 4, 8 ... channels
+    bool scanWraps = false; // a scan can go on from the last channel to the first
+    ScanCounts scanCounts = ScanCounts::Any;
+    bool scansFromFirst = false;     // whatever channel a program wants to start with
     bool alwaysScans = false;        // without any enabled channel, the first one is scanned
     uint32_t sectionStep = 1;        // the length of a section is a multiple of this
     ErrorCode otherCycles = Success; // the answer to a record cycle count other than 1, when it is not taken

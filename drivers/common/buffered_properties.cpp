@@ -8,7 +8,9 @@
 namespace {
 
 constexpr uint32_t kEdges[] = {RisingEdge, FallingEdge};
-constexpr uint32_t kActions[] = {1, 2}; // start, stop
+constexpr uint32_t kActions[] = {1, 2};   // start, stop
+constexpr uint32_t kPlainActions[] = {3}; // of triggers 2 and 3
+constexpr uint32_t kFilters[] = {0, 1};
 constexpr double kLongestDelay = 0xFFFFFF;
 
 bool isReal(InputProperty property)
@@ -47,7 +49,7 @@ ErrorCode BufferedInput::property(const PropertyAccess& access)
 uint32_t BufferedInput::offsetOf(const InputPropertyId& id) const
 {
     const InputSettingsLayout& at = m_spec.settings;
-    const uint32_t trigger = at.triggers[id.trigger];
+    const uint32_t trigger = id.trigger < 2 ? at.triggers[id.trigger] : at.plainTriggers[id.trigger - 2];
     const auto ofTrigger = [&](uint32_t field) {
         return trigger == kAbsent || field == kAbsent ? kAbsent : trigger + field;
     };
@@ -79,7 +81,12 @@ uint32_t BufferedInput::offsetOf(const InputPropertyId& id) const
     case InputProperty::TriggerLevel:
         return ofTrigger(at.trigger.level);
     case InputProperty::TriggerHysteresis:
+        if (const uint32_t flag = m_spec.triggers.hysteresisFlag; flag && !m_kernel.read<uint32_t>(flag)) {
+            return kAbsent;
+        }
         return ofTrigger(at.trigger.hysteresis);
+    case InputProperty::TriggerFilter:
+        return ofTrigger(at.trigger.filter);
     }
     return kAbsent;
 }
@@ -91,11 +98,16 @@ std::span<const uint32_t> BufferedInput::choices(const InputPropertyId& id) cons
     case InputProperty::ClockSource:
         return m_spec.clockSources;
     case InputProperty::TriggerAction:
+        if (id.trigger >= 2) {
+            return kPlainActions;
+        }
         return kActions;
     case InputProperty::TriggerSource:
         return m_spec.triggers.sources[id.trigger];
     case InputProperty::TriggerEdge:
         return kEdges;
+    case InputProperty::TriggerFilter:
+        return kFilters;
     default:
         return {};
     }
@@ -109,15 +121,19 @@ ErrorCode BufferedInput::adjust(InputProperty property, double& value) const
         return m_module.adjustRate(value, askedScanCount(), scanCount(), value, nullptr);
     case InputProperty::ScanStart: {
         const double written = value;
-        value = uint32_t(value) % m_module.channels();
-        return value == written ? Success : WarningPropValueOutOfRange;
+        const double inRange = uint32_t(value) % m_module.channels();
+        value = m_spec.scansFromFirst ? 0 : inRange;
+        return inRange != written ? WarningPropValueOutOfRange
+               : value != written ? WarningPropValueConflict
+                                  : Success;
     }
     case InputProperty::ScanCount: {
         const ErrorCode result = limit(value, 1, scanLimit());
-        const uint32_t scanned = m_spec.scansDouble ? std::bit_floor(uint32_t(value)) : uint32_t(value);
-        const bool conflict = value != scanned;
-        value = scanned;
-        return result == Success && conflict ? WarningPropValueConflict : result;
+        const uint32_t inRange = uint32_t(value);
+        value = m_spec.scanCounts == ScanCounts::Any          ? inRange
+                : m_spec.scanCounts == ScanCounts::LowerPower ? std::bit_floor(inRange)
+                                                              : std::bit_ceil(inRange);
+        return result == Success && value != inRange ? WarningPropValueConflict : result;
     }
     case InputProperty::TriggerDelay:
         if (m_spec.triggers.delay == DelayCount::Unlimited) {
@@ -191,7 +207,8 @@ ErrorCode BufferedInput::write(const PropertyAccess& access, const InputProperty
         return result;
     }
     const auto accepted = choices(id);
-    const bool isChannel = id.property == InputProperty::TriggerSource && m_spec.triggers.levelBits != 0 &&
+    const bool isChannel = id.property == InputProperty::TriggerSource && id.trigger < 2 &&
+                           m_spec.triggers.levelBits != 0 &&
                            uint32_t(value) - kFirstChannelSignal < m_module.channels();
     if (!accepted.empty() && !isChannel && std::ranges::find(accepted, value) == accepted.end()) {
         return ErrorPropValueNotSpted;

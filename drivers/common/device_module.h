@@ -42,6 +42,7 @@ public:
     DaqKernStub& kernel() { return m_kernel; }
     RegWindow& registers() { return m_registers; }
     Mailbox& mailbox() { return m_mailbox; }
+    TimeBase& timeBase() { return m_timeBase; }
 
     // A module that stands before the asking one in the device's description; null when there is none.
     template <class Module>

@@ -48,7 +48,7 @@ private:
 // rounding error.
 inline uint32_t wholeDivider(double quotient)
 {
-    return uint32_t(std::min<double>(quotient * (1 + 1e-12), UINT32_MAX));
+    return uint32_t(std::min<double>(UINT32_MAX, quotient * (1 + 1e-12)));
 }
 
 class InputModule {
@@ -80,9 +80,9 @@ public:
     virtual double timeBase() const { return m_bufferedSpec.clock.timeBase; } // of the clock, in Hz
     virtual TriggerScale triggerScale(uint32_t source) const;
     // Loads the clock of the settings in force, on cards where the kernel driver does not do that.
-    virtual void prepareClock() {}
+    virtual ErrorCode prepareClock() { return Success; }
     // The last word on settings that are about to be sent.
-    virtual void completeSettings(InputSettings& /*send*/) const {}
+    virtual ErrorCode completeSettings(InputSettings& /*send*/) const { return Success; }
 
 protected:
     explicit InputModule(const BufferedInputSpec& spec)

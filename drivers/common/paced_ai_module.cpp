@@ -84,7 +84,7 @@ ErrorCode PacedAiModule::adjustRate(double asked, uint32_t stored, uint32_t scan
     return limitRate(total) == total ? Success : WarningPropValueOutOfRange;
 }
 
-void PacedAiModule::completeSettings(InputSettings& send) const
+ErrorCode PacedAiModule::completeSettings(InputSettings& send) const
 {
     send.set(kScanRate, m_bufferedSpec.clock.timeBase / dividerOf(send.get<double>(kScanRate)));
 
@@ -92,6 +92,7 @@ void PacedAiModule::completeSettings(InputSettings& send) const
     const uint32_t total = send.get(m_bufferedSpec.settings.sampleCount);
     const uint32_t length = send.get(m_bufferedSpec.settings.sectionLength);
     send.set(m_bufferedSpec.settings.sectionLength, length != 0 ? std::min(length, total) : (total + 1) / 2);
+    return Success;
 }
 
 ErrorCode PacedAiModule::scanSourceProperty(const PropertyAccess& access)

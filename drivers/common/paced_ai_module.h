@@ -45,7 +45,7 @@ public:
 
     ErrorCode adjustRate(double asked, uint32_t stored, uint32_t scanned, double& rate,
                          InputSettings* send) const override;
-    void completeSettings(InputSettings& send) const override;
+    ErrorCode completeSettings(InputSettings& send) const override;
 
 protected:
     ErrorCode prepareRead(const ChannelList& scan) override;

@@ -35,6 +35,14 @@ public:
     virtual bool endsRecord(uint32_t& /*count*/) const { return false; }
     virtual uint32_t recordCount() const { return 0; }
 
+    // What went wrong in the record that the client has read to its end.
+    virtual ErrorCode recordProblem() const { return Success; }
+
+    // Memory of the process in which the kernel driver marks what happens between samples; 0: it does not.
+    virtual uintptr_t markBuffer() { return 0; }
+    virtual uint32_t markCount(uint32_t /*samples*/) const { return 0; } // among the next samples
+    virtual void copyMarks(DataMark* /*marks*/, uint32_t /*count*/) const {}
+
     // When the first unread sample was taken, in seconds; 0 when the card does not tell.
     virtual double startTime() const { return 0; }
 

@@ -1,16 +1,10 @@
 #include "drivers/common/time_base.h"
 
-#include <chrono>
+#include "user/platform.h"
 
 namespace {
 
 constexpr double kMicroseconds = 1e6; // in a second
-
-uint64_t hostMicroseconds()
-{
-    const auto now = std::chrono::steady_clock::now().time_since_epoch();
-    return uint64_t(std::chrono::duration_cast<std::chrono::microseconds>(now).count());
-}
 
 } // namespace
 
@@ -23,7 +17,7 @@ ErrorCode TimeBase::synchronize()
         return ErrorPrivilegeNotHeld;
     }
     if (!m_spec.counter) {
-        m_kernel.store(m_spec.hostTime, hostMicroseconds());
+        m_kernel.store(m_spec.hostTime, zelPlatform.now());
         return Success;
     }
     const double frequency =
@@ -33,8 +27,14 @@ ErrorCode TimeBase::synchronize()
     }
     const uint64_t ticks = readCounter() - m_kernel.read<uint64_t>(m_spec.origin);
     const uint64_t elapsed = uint64_t(double(ticks) / (frequency / kMicroseconds));
-    m_kernel.store(m_spec.hostTime, hostMicroseconds() - elapsed);
+    m_kernel.store(m_spec.hostTime, zelPlatform.now() - elapsed);
     return Success;
+}
+
+void TimeBase::restart()
+{
+    m_kernel.store(m_spec.origin, readCounter());
+    m_kernel.store(m_spec.hostTime, zelPlatform.now());
 }
 
 double TimeBase::hostTime(double sinceOrigin) const

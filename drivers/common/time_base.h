@@ -24,6 +24,7 @@ public:
     }
 
     ErrorCode synchronize();
+    void restart(); // after the card's counter has got another clock
     // From seconds after the origin to seconds of host time.
     double hostTime(double sinceOrigin) const;
 

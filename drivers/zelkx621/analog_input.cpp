@@ -33,12 +33,13 @@ void Kx621Inputs::loadClock(uint32_t source, uint32_t ratio, uint32_t tuning, ui
     m_kernel.pause(kSettlingTime);
 }
 
-void Kx621Inputs::prepareClock()
+ErrorCode Kx621Inputs::prepareClock()
 {
     const InputSettings settings = m_buffered.settingsInForce();
     const Synthesizer& clock = m_bufferedSpec.synthesizer;
     loadClock(settings.get(m_bufferedSpec.settings.clockSource), settings.get(clock.codes[0]),
               settings.get(clock.tuning), settings.get(clock.codes[1]));
+    return Success;
 }
 
 // Whoever owns the card decides about its clock.

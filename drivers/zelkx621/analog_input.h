@@ -73,7 +73,7 @@ class Kx621Inputs : public AiModule {
 public:
     using AiModule::AiModule;
 
-    void prepareClock() override;
+    ErrorCode prepareClock() override;
 
 protected:
     ErrorCode prepareRead(const ChannelList& scan) override;

@@ -55,7 +55,7 @@ constexpr BufferedInputSpec kClockedInputs = {
     .sizing = {.maxSamples = 0xF00000, .repeats = RingRepeats::ManyCycles, .shortestStopped = 2048},
     .clockSources = kClockSources,
     .clock = {.lowest = 0.005, .highest = 20e6, .timeBase = 20e6, .divider = 28, .shared = false},
-    .scansDouble = true,
+    .scanCounts = ScanCounts::LowerPower,
     .sectionStep = 4,
     .triggers = {.sources = {kTriggerSources, kTrigger1Sources},
                  .hysteresisLimit = 0.0039,

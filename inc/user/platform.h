@@ -27,6 +27,8 @@ struct ZelPlatform {
     uint32_t (*readRegister)(const volatile void* address, uint32_t width);
     void (*writeRegister)(volatile void* address, uint32_t value, uint32_t width);
 
+    uint64_t (*now)(void); // microseconds of `CLOCK_MONOTONIC`
+
     // Lets the hardware settle. Waits that something can end early use a condition variable instead.
     void (*pause)(uint32_t microseconds);
 };

@@ -30,6 +30,7 @@ constexpr uint32_t kProducts[] = {
     0x858, // NM-527L
     0x818, // KX-621
     0x81C, // KX-621L
+    0x815, // KX-970
 };
 
 constexpr uint32_t kMostChannels = 32; // of a card
@@ -70,9 +71,10 @@ protected:
         enabled[1] = enabled[3] = 1;
         m_scan = {1, 3};
         if (setList(CFG_ScanEnabledChannels, enabled) != Success) {
-            m_scan = {1, 2};
             set(CFG_ScanChannelStart, 1u);
             set(CFG_ScanChannelCount, 2u);
+            const uint32_t first = get<uint32_t>(CFG_ScanChannelStart); // some cards have no choice
+            m_scan = {first, first + 1};
         }
         set(CFG_ConvertClockRatePerChannel, 2000.0);
         m_rate = get<double>(CFG_ConvertClockRatePerChannel);
@@ -231,6 +233,9 @@ TEST_P(AnalogInputs, StopAfterTheLastSection)
 
 TEST_P(AnalogInputs, GoOnAfterAnOverrun)
 {
+    if (m_card.family.driver == std::string("zelkx970")) {
+        GTEST_SKIP() << "its ring waits until there is room";
+    }
     mixRanges();
     connectWaves();
     setScan(100, 0);
@@ -356,9 +361,10 @@ TEST_P(AnalogInputControls, SetTheRangeOfEachChannel)
 
 TEST_P(AnalogInputControls, WaitForAWaveform)
 {
-    m_card.analogInput->connect(1, sim::constant(0.15));
     select(CtrlWaveformAi, ModeWrite);
     TConversion_setChannelStart(TWaveformAiCtrl_getConversion(m_control), 1);
+    const int32_t first = TConversion_getChannelStart(TWaveformAiCtrl_getConversion(m_control));
+    m_card.analogInput->connect(uint32_t(first), sim::constant(0.15));
     TConversion_setChannelCount(TWaveformAiCtrl_getConversion(m_control), 2);
     TConversion_setClockRate(TWaveformAiCtrl_getConversion(m_control), 2000);
     TRecord_setSectionLength(TWaveformAiCtrl_getRecord(m_control), 500);

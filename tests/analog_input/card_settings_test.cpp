@@ -53,6 +53,8 @@ TEST(CardSettings, Rates)
         {0x84F, 1, 0.01, 0.02, 16, 2500000000, WarningPropValueOutOfRange},
         {0x84A, 4, 60e3, 50e3, 16, 1000, WarningPropValueOutOfRange},
         {0x84D, 4, 300e3, 50e6 / 166, 16, 166},
+        {0x815, 2, 1e6, 1e6, 0x14, 50},
+        {0x815, 4, 60e6, 50e6, 0x14, 1, WarningPropValueOutOfRange},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -86,6 +88,8 @@ TEST(CardSettings, RingSizes)
         {0x818, 8, 216e3, 1024, 0, 0, 3440640}, {0x854, 4, 1000, 1024, 0, 1, 16384},
         {0x836, 4, 1000, 0, 0, 0, 8192},        {0x835, 1, 1000, 1024, 10, 1, 10240},
         {0x84E, 4, 256e3, 1024, 0, 1, 1024000}, {0x84E, 1, 1000, 1024, 0, 0, 4096},
+        {0x815, 1, 1e5, 1000, 0, 0, 200000},    {0x815, 2, 1000, 1001, 2, 0, 8032},
+        {0x815, 1, 1e5, 100, 2, 50, 10000},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -160,13 +164,14 @@ TEST(CardSettings, TriggerLevels)
     } cases[] = {
         {0x812, 80, 16, 16}, {0x8B4, 80, 12, 16},    {0x861, 64, 8, 16},      {0x83D, 72, 24, 24},
         {0x83F, 64, 18, 24}, {0x866, 60, 18, 24},    {0x851, 68, 14, 24},     {0x818, 72, 24, 24},
-        {0x836, 72, 24, 24}, {0x84E, 68, 24, 24, 8}, {0x84D, 68, 16, 24, 16},
+        {0x836, 72, 24, 24}, {0x84E, 68, 24, 24, 8}, {0x84D, 68, 16, 24, 16}, {0x815, 124, 16, 24},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
         SCOPED_TRACE(card.m_card.product.name);
         const uint32_t codeMask = card.get<uint32_t>(CFG_FeatureDataMask);
         const uint32_t unusedBits = uint32_t(std::bit_width(codeMask)) - row.bits;
+        const double step = std::max(1.0, ldexp(1, int(row.bits) - std::popcount(codeMask)));
         const auto known = card.list<ValueRange>(CFG_FeatureVrgTypes);
         for (ValueRange range : row.source == 16 ? std::vector<ValueRange>{V_Neg10To10} : known) {
             card.setList(CFG_VrgTypeOfChannels, std::vector<ValueRange>(card.m_channels, range));
@@ -178,7 +183,7 @@ TEST(CardSettings, TriggerLevels)
                 card.m_inputs.ReadSamples(1, 1, &sample, nullptr);
                 EXPECT_EQ(card.set(CFG_TriggerSourceLevel, limits.at(part), UpdHW), Success);
                 const uint32_t code = card.sent<uint32_t>(row.levelCode) >> row.shift;
-                EXPECT_NEAR(double(code), (sample & codeMask) >> unusedBits, 1);
+                EXPECT_NEAR(double(code), (sample & codeMask) >> unusedBits, step);
                 EXPECT_NEAR(card.get<double>(CFG_TriggerSourceLevel), limits.at(part),
                             limits.span() / (1 << row.bits) * 2);
             }
@@ -201,6 +206,7 @@ TEST(CardSettings, TriggerHysteresis)
         {0x812, 84, 0.00197, 255},  {0x83D, 76, 0.0039, 65535},   {0x818, 76, 0.5, 8388608},
         {0x851, 72, 0.0039, 63},    {0x83F, 68, 0.1, 1023},       {0x866, 64, 0.1, 1023},
         {0x836, 76, 0.0039, 65535}, {0x84E, 72, 0.1, 0xFFFF0000}, {0x84D, 72, 0.1, 0xFF000000},
+        {0x815, 136, 0.0125, 128},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);

@@ -1,5 +1,4 @@
 // What only cards have: a private region and a time base.
-#include <chrono>
 #include <numeric>
 #include <vector>
 
@@ -124,11 +123,6 @@ constexpr TimeBaseFields kTimeBases[] = {
     {0x862, 0, 0x54, 0},        // KL-980
 };
 
-double hostSeconds()
-{
-    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
-}
-
 TEST(TimeBase, TurnsTheCardsTimeIntoTheHosts)
 {
     constexpr double kMicrosecond = 1e-6;
@@ -146,11 +140,9 @@ TEST(TimeBase, TurnsTheCardsTimeIntoTheHosts)
             card.clock.advance(2'500'000);
             elapsed = 2.5;
         }
-        const double before = hostSeconds();
         EXPECT_EQ(device->SynchronizeTimebase(), Success);
-        const double after = hostSeconds();
-        EXPECT_GE(device->CalculateAbsoluteTime(elapsed), before - 2 * kMicrosecond);
-        EXPECT_LE(device->CalculateAbsoluteTime(elapsed), after + 2 * kMicrosecond);
+        EXPECT_NEAR(device->CalculateAbsoluteTime(elapsed), double(card.clock.now()) * kMicrosecond,
+                    2 * kMicrosecond);
 
         card.block.set(fields.hostTime, uint64_t(3'000'000));
         const OpenDevice reader(card, ModeRead);

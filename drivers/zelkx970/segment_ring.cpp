@@ -1,0 +1,172 @@
+#include "drivers/zelkx970/segment_ring.h"
+
+#include <algorithm>
+
+namespace {
+
+// Fields of the shared block
+constexpr uint32_t kCounterOrigin = 0x104;
+constexpr uint32_t kHostTime = 0x10C; // of it, in microseconds
+constexpr uint32_t kBaseClock = 0x154;
+constexpr uint32_t kTriggerPhase = 0x218;
+constexpr uint32_t kProblems = 0x224;
+constexpr uint32_t kMarkPosition = 0x26C;
+constexpr uint32_t kMarksWrapped = 0x270;
+constexpr uint32_t kStopIndex = 0x294;
+
+// Fields of a record besides those of every ring
+enum Field : uint32_t {
+    StartStamp = 0, // the counter, 64 bits
+    TriggerStamp = 8,
+    TransferStart = 28, // in bytes
+    TransferEnd = 32,
+    MarksWritten = 60,
+    MarksRead = 64,
+    NextMark = 68,
+    NextSample = 80, // 64 bits
+};
+constexpr uint32_t kActive = 0x08000000; // in the flags
+
+constexpr uint32_t kBurnout = 0x10; // in the problems
+constexpr uint32_t kCacheOverflow = 0x02;
+
+constexpr uint32_t kMarks = 4096;
+constexpr uint32_t kTransferRange = 0x80000000; // where its positions start again
+constexpr uint32_t kResumeTransfer = 2;         // a command
+
+} // namespace
+
+// Also counts what the card has still in its own memory.
+RingProgress::Unread SegmentRing::unreadAtStop() const
+{
+    const auto recordsUpTo = [&](uint32_t field) {
+        return (index(field) + m_ring.size - index(m_ring.current)) % m_ring.size;
+    };
+    const uint32_t transferred = recordsUpTo(m_ring.last);
+    const uint32_t taken = recordsUpTo(kStopIndex) + 1;
+    const InputSettingsLayout& at = m_spec.settings;
+    const uint32_t longest =
+        stopsByTrigger() ? channelCount() * setting(at.sectionLength) * setting(at.sectionCount) : UINT32_MAX;
+    uint64_t count = 0;
+    uint32_t next = index(m_ring.current);
+    for (uint32_t i = 0; i < transferred && isActive(record(next)); i++) {
+        count += record(next).unread;
+        next = (next + 1) % m_ring.size;
+    }
+    for (uint32_t i = transferred; i < taken; i++) {
+        const Record waiting = record(next);
+        if (isActive(waiting)) {
+            const uint32_t bytes = read(waiting, TransferEnd) - read(waiting, TransferStart);
+            count += std::min(longest, bytes % kTransferRange / m_spec.sampleSize);
+        }
+        next = (next + 1) % m_ring.size;
+    }
+    return {uint32_t(std::min<uint64_t>(count, UINT32_MAX)), current().offset};
+}
+
+// An entry that is not in use holds what was there before.
+bool SegmentRing::isActive(const Record& record) const
+{
+    return (read(record, m_layout.flags) & kActive) != 0;
+}
+
+bool SegmentRing::stopsByTrigger() const
+{
+    const InputSettingsLayout& at = m_spec.settings;
+    return m_kernel.read<uint32_t>(kTriggerPhase) < 2 &&
+           std::ranges::any_of(at.triggers, [&](uint32_t trigger) {
+               return setting(trigger + at.trigger.action) == 2 && setting(trigger + at.trigger.source) != 0;
+           });
+}
+
+void SegmentRing::take(uint32_t count)
+{
+    Record now = current();
+    count = std::min(count, now.unread);
+    takeMarks(now, count);
+    advance(now, count);
+    if (now.closed && now.unread != 0) {
+        m_kernel.triggerEvent(EvtBufferedAiDataReady); // there is more to read at once
+        return;
+    }
+    if (now.closed) {
+        m_kernel.store<uint32_t>(now.address + m_layout.flags, 0);
+        m_kernel.store<uint64_t>(now.address + m_layout.written, 0);
+        m_kernel.store<uint64_t>(now.address + m_layout.read, 0);
+        leaveRecord();
+    }
+    const uint32_t resume[] = {kResumeTransfer, 0};
+    m_kernel.request(m_spec.kind.execute, resume);
+}
+
+ErrorCode SegmentRing::recordProblem() const
+{
+    const uint32_t problems = m_kernel.read<uint32_t>(kProblems);
+    return (problems & kBurnout) != 0         ? WarningBurnout
+           : (problems & kCacheOverflow) != 0 ? WarningCacheOverflow
+                                              : Success;
+}
+
+// With a trigger that stops, the record's last sample is the one whose time the card tells.
+double SegmentRing::startTime() const
+{
+    const Record now = current();
+    const double baseClock = m_kernel.read<double>(kBaseClock);
+    const TimeStampLayout stamp = {baseClock > 0 ? 1 / baseClock : 0, kCounterOrigin, kHostTime};
+    if (stopsByTrigger()) {
+        return hostTime(stamp, read<uint64_t>(now, TriggerStamp)) - now.unread / channelCount() / rate();
+    }
+    return hostTime(stamp, read<uint64_t>(now, StartStamp)) +
+           double(samplesRead(now) / channelCount()) / rate();
+}
+
+// ---------------------------------------------------------------------------------------------
+// Marks
+
+uintptr_t SegmentRing::markBuffer()
+{
+    m_marks.allocate(kMarks * sizeof(DataMark));
+    return uintptr_t(m_marks.data());
+}
+
+// They stand in the order of the scans that they belong to.
+uint32_t SegmentRing::markCount(uint32_t samples) const
+{
+    if (!m_marks.data()) {
+        return 0;
+    }
+    const Record now = current();
+    const uint32_t unread = read(now, MarksWritten) - read(now, MarksRead);
+    const auto end = int64_t((read<uint64_t>(now, NextSample) + samples) / channelCount());
+    uint32_t count = 0;
+    while (count < std::min(unread, kMarks) && markAt(read(now, NextMark) + count).DataIndex < end) {
+        count++;
+    }
+    return count;
+}
+
+void SegmentRing::copyMarks(DataMark* marks, uint32_t count) const
+{
+    const uint32_t first = read(current(), NextMark);
+    for (uint32_t i = 0; i < count; i++) {
+        marks[i] = markAt(first + i);
+    }
+}
+
+const DataMark& SegmentRing::markAt(uint32_t position) const
+{
+    return reinterpret_cast<const DataMark*>(m_marks.data())[position % kMarks];
+}
+
+void SegmentRing::takeMarks(const Record& record, uint32_t samples)
+{
+    const uint32_t count = markCount(samples);
+    const uint32_t next = read(record, NextMark) + count;
+    if (next >= kMarks) {
+        m_kernel.clearFlag(kMarksWrapped);
+    }
+    m_kernel.store(record.address + NextMark, next % kMarks);
+    m_kernel.store(kMarkPosition, next % kMarks);
+    m_kernel.store(record.address + MarksRead, read(record, MarksRead) + count);
+    m_kernel.store(record.address + NextSample, read<uint64_t>(record, NextSample) + samples);
+}
