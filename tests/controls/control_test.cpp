@@ -100,6 +100,22 @@ TEST_F(ControlTest, TestsARulesConditionsBeforeItWrites)
     EXPECT_EQ(set(EvenIfEqual), ErrorPrivilegeNotHeld);
 }
 
+TEST_F(ControlTest, ChangesOneElementOfAnyList)
+{
+    ASSERT_EQ(m_control->attach(m_device), Success);
+    for (uint32_t length : {1u, 16u, 1000u}) {
+        const std::vector<double> limits(length, 2.5);
+        m_ai.setBytes(CFG_FilterCutoffFreqOfChannels, limits.data(), length * sizeof limits[0]);
+        const SubObject last{m_control, length - 1};
+        EXPECT_EQ(last.setElement(CFG_FilterCutoffFreqOfChannels, 4.5), Success);
+        EXPECT_EQ(last.element<double>(CFG_FilterCutoffFreqOfChannels), 4.5);
+        EXPECT_EQ(m_ai.writes().back().value.size(), length * sizeof limits[0]);
+        const SubObject beyond{m_control, length};
+        EXPECT_EQ(beyond.setElement(CFG_FilterCutoffFreqOfChannels, 4.5), ErrorParamOutOfRange);
+        EXPECT_EQ(beyond.element<double>(CFG_FilterCutoffFreqOfChannels, -1), -1);
+    }
+}
+
 TEST_F(ControlTest, HearsEventsWhoseHandlerCameFirst)
 {
     static std::promise<EventId> heard;
