@@ -210,7 +210,8 @@ bool BufferedInput::makeRing(uint32_t size)
 {
     if (m_spec.kernelRing) {
         m_ring.unmap();
-        if (!m_kernel.requestValue(m_spec.kind.setBuffer, m_progress->markBuffer()) ||
+        uintptr_t marks = 0;
+        if (!m_progress->makeMarkBuffer(marks) || !m_kernel.requestValue(m_spec.kind.setBuffer, marks) ||
             !m_ring.map(m_kernel, kRingOffset, size)) {
             return false;
         }

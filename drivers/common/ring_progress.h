@@ -38,8 +38,8 @@ public:
     // What went wrong in the record that the client has read to its end.
     virtual ErrorCode recordProblem() const { return Success; }
 
-    // Memory of the process in which the kernel driver marks what happens between samples; 0: it does not.
-    virtual uintptr_t markBuffer() { return 0; }
+    // Makes memory in which the kernel driver marks what happens between samples; 0: it does not do that.
+    virtual bool makeMarkBuffer(uintptr_t& /*address*/) { return true; }
     virtual uint32_t markCount(uint32_t /*samples*/) const { return 0; } // among the next samples
     virtual void copyMarks(DataMark* /*marks*/, uint32_t /*count*/) const {}
 

@@ -123,10 +123,11 @@ double SegmentRing::startTime() const
 // ---------------------------------------------------------------------------------------------
 // Marks
 
-uintptr_t SegmentRing::markBuffer()
+bool SegmentRing::makeMarkBuffer(uintptr_t& address)
 {
-    m_marks.allocate(kMarks * sizeof(DataMark));
-    return uintptr_t(m_marks.data());
+    const bool made = m_marks.allocate(kMarks * sizeof(DataMark));
+    address = uintptr_t(m_marks.data());
+    return made;
 }
 
 // They stand in the order of the scans that they belong to.

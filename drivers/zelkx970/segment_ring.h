@@ -21,7 +21,7 @@ public:
     ErrorCode recordProblem() const override;
     double startTime() const override;
 
-    uintptr_t markBuffer() override;
+    bool makeMarkBuffer(uintptr_t& address) override;
     uint32_t markCount(uint32_t samples) const override;
     void copyMarks(DataMark* marks, uint32_t count) const override;
 

@@ -369,4 +369,40 @@ TEST_F(Kx970, CountsWhatIsStillInTheCard)
     EXPECT_EQ(status.AiDataReady.DataCount, 1100u);
 }
 
+// The same from a program's side
+TEST(Kx970Controls, GiveMarksWithTheirSamples)
+{
+    sim::Kernel kernel;
+    sim::Card& card = kernel.plugIn(0x815);
+    DaqCtrlBaseImpl* control = TDaqCtrlBase_Create(CtrlWaveformAi);
+    const DeviceInformation device = {card.number, ModeWrite, 0, L""};
+    ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(control, &device), Success);
+    TConversion_setChannelCount(TWaveformAiCtrl_getConversion(control), 2);
+    TRecord_setSectionLength(TWaveformAiCtrl_getRecord(control), 100);
+    ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
+    for (int32_t source = 1; source <= 4; source++) {
+        card.analogInput->clocked.acquire(25);
+        card.analogInput->clocked.mark(source);
+    }
+    card.analogInput->clocked.acquire(100);
+
+    double data[400];
+    DataMark marks[10] = {};
+    int32_t returned = 0;
+    int32_t markCount = 10;
+    ASSERT_EQ(TWaveformAiCtrl_GetData(control, sizeof(double), 120, data, -1, &returned, nullptr, &markCount,
+                                      marks),
+              Success);
+    ASSERT_EQ(markCount, 2);
+    EXPECT_EQ(marks[1].DataIndex, 50);
+    EXPECT_EQ(marks[1].SrcId, 2);
+    markCount = 10;
+    ASSERT_EQ(TWaveformAiCtrl_GetData(control, sizeof(double), 280, data, -1, &returned, nullptr, &markCount,
+                                      marks),
+              Success);
+    ASSERT_EQ(markCount, 2);
+    EXPECT_EQ(marks[0].DataIndex, 75);
+    TDaqCtrlBase_Dispose(control);
+}
+
 } // namespace
