@@ -1,6 +1,8 @@
 // What each kind of card makes of the settings of its analog inputs: tables with a row for each case.
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include <bit>
 
 #include "tests/analog_input/open_inputs.h"
@@ -236,6 +238,25 @@ TEST(CardSettings, StopTriggers)
         card.set(CFG_TriggerSource, card.list<uint32_t>(CFG_FeatureTriggerSources).at(1));
         card.set(CFG_TriggerAction, 2u);
         EXPECT_EQ(modeOfStart(), 2u);
+    }
+}
+
+// Every reading belongs to one range or the other, also while the card settles.
+TEST(CardSettings, ChangeWhileAnotherThreadReads)
+{
+    OpenInputs card(0x83D);
+    card.m_card.analogInput->connect(3, sim::constant(0.5));
+    const std::jthread reader([&](std::stop_token stop) {
+        while (!stop.stop_requested()) {
+            double value = 0;
+            EXPECT_EQ(card.m_inputs.ReadSamples(3, 1, nullptr, &value), Success);
+            EXPECT_NEAR(value, 0.5, 0.001);
+        }
+    });
+    for (uint32_t round = 0; round < 200; round++) {
+        const ValueRange range = round % 2 == 0 ? V_Neg1To1 : V_Neg10To10;
+        EXPECT_EQ(card.setList(CFG_VrgTypeOfChannels, std::vector<ValueRange>(8, range)), Success);
+        EXPECT_EQ(card.set(CFG_TriggerSourceLevel, 0.5, UpdHW), Success);
     }
 }
 
