@@ -96,9 +96,16 @@ struct RecordLayout {
     bool shortCounts = false; // 32 bits each
 };
 
-// The usual layout of records that begin with a time stamp of 56 bits.
+// The usual layouts of records that begin with a time stamp of 56 bits.
 constexpr RecordLayout kStampedRecord = {
     .size = 28, .flags = 4, .closed = 0x18000000, .offset = 8, .written = 12, .read = 20};
+constexpr RecordLayout kShortStampedRecord = {.size = 20,
+                                              .flags = 4,
+                                              .closed = 0x18000000,
+                                              .offset = 16,
+                                              .written = 8,
+                                              .read = 12,
+                                              .shortCounts = true};
 
 struct RecordRingLayout {
     uint32_t records = 0; // 0: not this kind
