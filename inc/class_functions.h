@@ -140,7 +140,6 @@ ZEL_SIZE_IS(BfdCntrEventArgs, 16);
 
 #define ZEL_FN(slot, result, name, arguments, ...) ZEL_EXTERN_C ZEL_EXPORT result name arguments;
 #define ZEL_HIDDEN(slot, result, name, arguments, ...)
-#define ZEL_LATER(slot, result, name, arguments)
 #define ZEL_EMPTY(slot)
 
 #include "cscl/api/global.inl"
@@ -157,7 +156,6 @@ ZEL_SIZE_IS(BfdCntrEventArgs, 16);
 
 #undef ZEL_FN
 #undef ZEL_HIDDEN
-#undef ZEL_LATER
 #undef ZEL_EMPTY
 
 // ---------------------------------------------------------------------------------------------
@@ -165,7 +163,6 @@ ZEL_SIZE_IS(BfdCntrEventArgs, 16);
 
 #define ZEL_FN(slot, result, name, arguments, ...) result(*name) arguments;
 #define ZEL_HIDDEN ZEL_FN
-#define ZEL_LATER ZEL_FN
 #define ZEL_EMPTY(slot) void (*empty##slot)(void);
 
 typedef struct ZelGlobalFunctions {
@@ -194,7 +191,6 @@ typedef struct ZelCntrFunctions {
 
 #undef ZEL_FN
 #undef ZEL_HIDDEN
-#undef ZEL_LATER
 #undef ZEL_EMPTY
 
 typedef struct ZelLibrary {

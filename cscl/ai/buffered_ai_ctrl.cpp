@@ -126,7 +126,7 @@ ErrorCode BufferedAiCtrlImpl::RunOnce()
 
 ErrorCode BufferedAiCtrlImpl::GetData(int32_t elementSize, int32_t count, void* data)
 {
-    return isElementSize(elementSize) ? readOnce(m_lane, uint32_t(elementSize), count, data)
+    return isElementSize(elementSize) ? readOnce(m_lanes[0], uint32_t(elementSize), count, data)
                                       : ErrorFuncNotSpted;
 }
 
@@ -166,5 +166,6 @@ ErrorCode WaveformAiCtrlImpl::GetData(int32_t elementSize, int32_t count, void* 
         }
         return ErrorFuncNotSpted;
     }
-    return read(m_lane, uint32_t(elementSize), count, data, timeout, {returned, startTime, markCount, marks});
+    return read(m_lanes[0], uint32_t(elementSize), count, data, timeout,
+                {returned, startTime, markCount, marks});
 }

@@ -47,7 +47,7 @@ ErrorCode BufferedAoCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
 ErrorCode BufferedAoCtrlImpl::SetData(int32_t elementSize, int32_t count, void* data)
 {
     const bool scaled = elementSize == int32_t(sizeof(double));
-    return write(m_lane, count, scaled ? nullptr : data, scaled ? static_cast<double*>(data) : nullptr);
+    return write(m_lanes[0], count, scaled ? nullptr : data, scaled ? static_cast<double*>(data) : nullptr);
 }
 
 ErrorCode BufferedAoCtrlImpl::writeModule(uint32_t& count, void* raw, double* scaled)

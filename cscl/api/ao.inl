@@ -4,7 +4,6 @@
 //   ZEL_FN      exported, too
 //   ZEL_HIDDEN  reached through the table alone
 //   ZEL_EMPTY   a slot without a function
-//   ZEL_LATER   not written yet: neither exported nor in the table
 // clang-format off
 
 ZEL_FN(0, int32_t, TAoChannel_getChannel, (AoChannelImpl* channel), int32_t(channel->tag))

@@ -1,4 +1,5 @@
 // The functions for counters, and their table.
+#include "cscl/cntr/buffered_cntr_ctrl.h"
 #include "cscl/cntr/ud_counter_ctrl.h"
 
 #define ROWS "cscl/api/cntr.inl"

@@ -4,7 +4,6 @@
 //   ZEL_FN      exported, too
 //   ZEL_HIDDEN  reached through the table alone
 //   ZEL_EMPTY   a slot without a function
-//   ZEL_LATER   not written yet: neither exported nor in the table
 // clang-format off
 
 ZEL_FN(0, void, TCounterIndexer_Dispose, (XCntrIndexer* indexer), indexer->Dispose())
@@ -296,85 +295,137 @@ ZEL_FN(137, XCntrIndexer*, TCntrFeatures_getPoSampleClockSources, (CntrFeaturesI
 ZEL_FN(138, XCntrIndexer*, TCntrFeatures_getUdSampleClockSources, (CntrFeaturesImpl* features),
        &features->udSampleClockSources)
 
-ZEL_LATER(139, ErrorCode, TBfdEcCtrl_getChannelMap, (DaqCtrlBaseImpl* control, int32_t count, uint8_t* map))
-ZEL_LATER(140, ErrorCode, TBfdEcCtrl_setChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
-       const uint8_t* map))
-ZEL_LATER(141, TriggerImpl*, TBfdEcCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index))
-ZEL_LATER(142, RecordImpl*, TBfdEcCtrl_getRecord, (DaqCtrlBaseImpl* control))
-ZEL_LATER(143, ErrorCode, TBfdEcCtrl_setSampleClkSrc, (DaqCtrlBaseImpl* control, SignalDrop source))
-ZEL_LATER(144, SignalDrop, TBfdEcCtrl_getSampleClkSrc, (DaqCtrlBaseImpl* control))
-ZEL_LATER(145, XArray*, TBfdEcCtrl_getChannels, (DaqCtrlBaseImpl* control))
-ZEL_LATER(146, ErrorCode, TBfdEcCtrl_Prepare, (DaqCtrlBaseImpl* control))
-ZEL_LATER(147, void, TBfdEcCtrl_Release, (DaqCtrlBaseImpl* control))
-ZEL_LATER(148, ErrorCode, TBfdEcCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t channel, int32_t count,
-       void* data, int32_t timeout, int32_t* returned))
+ZEL_FN(139, ErrorCode, TBfdEcCtrl_getChannelMap, (DaqCtrlBaseImpl* control, int32_t count, uint8_t* map),
+       control->as<BfdCntrCtrlImpl>().getChannelMap(count, map))
+ZEL_FN(140, ErrorCode, TBfdEcCtrl_setChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
+       const uint8_t* map),
+       control->as<BfdCntrCtrlImpl>().setChannelMap(count, map))
+ZEL_FN(141, TriggerImpl*, TBfdEcCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
+       control->as<BfdCntrCtrlImpl>().getTrigger(index))
+ZEL_FN(142, RecordImpl*, TBfdEcCtrl_getRecord, (DaqCtrlBaseImpl* control),
+       &control->as<BfdCntrCtrlImpl>().m_record)
+ZEL_FN(143, ErrorCode, TBfdEcCtrl_setSampleClkSrc, (DaqCtrlBaseImpl* control, SignalDrop source),
+       control->as<BfdCntrCtrlImpl>().setSampleClkSrc(source))
+ZEL_FN(144, SignalDrop, TBfdEcCtrl_getSampleClkSrc, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().getSampleClkSrc())
+ZEL_FN(145, XArray*, TBfdEcCtrl_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<BfdCntrCtrlImpl>().m_channels)
+ZEL_FN(146, ErrorCode, TBfdEcCtrl_Prepare, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().Prepare())
+ZEL_FN(147, void, TBfdEcCtrl_Release, (DaqCtrlBaseImpl* control), control->as<BfdCntrCtrlImpl>().Release())
+ZEL_FN(148, ErrorCode, TBfdEcCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t channel, int32_t count,
+       void* data, int32_t timeout, int32_t* returned),
+       control->as<BfdCntrCtrlImpl>().GetData(channel, count, data, timeout, returned))
 
-ZEL_LATER(149, ErrorCode, TBfdPwMeterCtrl_getChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
-       uint8_t* map))
-ZEL_LATER(150, ErrorCode, TBfdPwMeterCtrl_setChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
-       const uint8_t* map))
-ZEL_LATER(151, TriggerImpl*, TBfdPwMeterCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index))
-ZEL_LATER(152, RecordImpl*, TBfdPwMeterCtrl_getRecord, (DaqCtrlBaseImpl* control))
-ZEL_LATER(153, ErrorCode, TBfdPwMeterCtrl_setSampleClkSrc, (DaqCtrlBaseImpl* control, SignalDrop source))
-ZEL_LATER(154, SignalDrop, TBfdPwMeterCtrl_getSampleClkSrc, (DaqCtrlBaseImpl* control))
-ZEL_LATER(155, XArray*, TBfdPwMeterCtrl_getChannels, (DaqCtrlBaseImpl* control))
-ZEL_LATER(156, ErrorCode, TBfdPwMeterCtrl_Prepare, (DaqCtrlBaseImpl* control))
-ZEL_LATER(157, void, TBfdPwMeterCtrl_Release, (DaqCtrlBaseImpl* control))
-ZEL_LATER(158, ErrorCode, TBfdPwMeterCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t channel, int32_t count,
-       void* data, int32_t timeout, int32_t* returned))
+ZEL_FN(149, ErrorCode, TBfdPwMeterCtrl_getChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
+       uint8_t* map),
+       control->as<BfdCntrCtrlImpl>().getChannelMap(count, map))
+ZEL_FN(150, ErrorCode, TBfdPwMeterCtrl_setChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
+       const uint8_t* map),
+       control->as<BfdCntrCtrlImpl>().setChannelMap(count, map))
+ZEL_FN(151, TriggerImpl*, TBfdPwMeterCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
+       control->as<BfdCntrCtrlImpl>().getTrigger(index))
+ZEL_FN(152, RecordImpl*, TBfdPwMeterCtrl_getRecord, (DaqCtrlBaseImpl* control),
+       &control->as<BfdCntrCtrlImpl>().m_record)
+ZEL_FN(153, ErrorCode, TBfdPwMeterCtrl_setSampleClkSrc, (DaqCtrlBaseImpl* control, SignalDrop source),
+       control->as<BfdCntrCtrlImpl>().setSampleClkSrc(source))
+ZEL_FN(154, SignalDrop, TBfdPwMeterCtrl_getSampleClkSrc, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().getSampleClkSrc())
+ZEL_FN(155, XArray*, TBfdPwMeterCtrl_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<BfdCntrCtrlImpl>().m_channels)
+ZEL_FN(156, ErrorCode, TBfdPwMeterCtrl_Prepare, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().Prepare())
+ZEL_FN(157, void, TBfdPwMeterCtrl_Release, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().Release())
+ZEL_FN(158, ErrorCode, TBfdPwMeterCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t channel, int32_t count,
+       void* data, int32_t timeout, int32_t* returned),
+       control->as<BfdCntrCtrlImpl>().GetData(channel, count, data, timeout, returned))
 
-ZEL_LATER(159, ErrorCode, TBfdUdCounterCtrl_getChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
-       uint8_t* map))
-ZEL_LATER(160, ErrorCode, TBfdUdCounterCtrl_setChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
-       const uint8_t* map))
-ZEL_LATER(161, TriggerImpl*, TBfdUdCounterCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index))
-ZEL_LATER(162, RecordImpl*, TBfdUdCounterCtrl_getRecord, (DaqCtrlBaseImpl* control))
-ZEL_LATER(163, ErrorCode, TBfdUdCounterCtrl_setSampleClkSrc, (DaqCtrlBaseImpl* control, SignalDrop source))
-ZEL_LATER(164, SignalDrop, TBfdUdCounterCtrl_getSampleClkSrc, (DaqCtrlBaseImpl* control))
-ZEL_LATER(165, XArray*, TBfdUdCounterCtrl_getChannels, (DaqCtrlBaseImpl* control))
-ZEL_LATER(166, ErrorCode, TBfdUdCounterCtrl_Prepare, (DaqCtrlBaseImpl* control))
-ZEL_LATER(167, void, TBfdUdCounterCtrl_Release, (DaqCtrlBaseImpl* control))
-ZEL_LATER(168, ErrorCode, TBfdUdCounterCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t channel,
-       int32_t count, void* data, int32_t timeout, int32_t* returned))
+ZEL_FN(159, ErrorCode, TBfdUdCounterCtrl_getChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
+       uint8_t* map),
+       control->as<BfdCntrCtrlImpl>().getChannelMap(count, map))
+ZEL_FN(160, ErrorCode, TBfdUdCounterCtrl_setChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
+       const uint8_t* map),
+       control->as<BfdCntrCtrlImpl>().setChannelMap(count, map))
+ZEL_FN(161, TriggerImpl*, TBfdUdCounterCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
+       control->as<BfdCntrCtrlImpl>().getTrigger(index))
+ZEL_FN(162, RecordImpl*, TBfdUdCounterCtrl_getRecord, (DaqCtrlBaseImpl* control),
+       &control->as<BfdCntrCtrlImpl>().m_record)
+ZEL_FN(163, ErrorCode, TBfdUdCounterCtrl_setSampleClkSrc, (DaqCtrlBaseImpl* control, SignalDrop source),
+       control->as<BfdCntrCtrlImpl>().setSampleClkSrc(source))
+ZEL_FN(164, SignalDrop, TBfdUdCounterCtrl_getSampleClkSrc, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().getSampleClkSrc())
+ZEL_FN(165, XArray*, TBfdUdCounterCtrl_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<BfdCntrCtrlImpl>().m_channels)
+ZEL_FN(166, ErrorCode, TBfdUdCounterCtrl_Prepare, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().Prepare())
+ZEL_FN(167, void, TBfdUdCounterCtrl_Release, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().Release())
+ZEL_FN(168, ErrorCode, TBfdUdCounterCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t channel,
+       int32_t count, void* data, int32_t timeout, int32_t* returned),
+       control->as<BfdCntrCtrlImpl>().GetData(channel, count, data, timeout, returned))
 
-ZEL_LATER(169, ErrorCode, TBfdPwModulatorCtrl_getChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
-       uint8_t* map))
-ZEL_LATER(170, ErrorCode, TBfdPwModulatorCtrl_setChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
-       const uint8_t* map))
-ZEL_LATER(171, TriggerImpl*, TBfdPwModulatorCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index))
-ZEL_LATER(172, int32_t, TBfdPwModulatorCtrl_getSamples, (DaqCtrlBaseImpl* control))
-ZEL_LATER(173, ErrorCode, TBfdPwModulatorCtrl_setSamples, (DaqCtrlBaseImpl* control, int32_t samples))
-ZEL_LATER(174, int32_t, TBfdPwModulatorCtrl_getIntervalCount, (DaqCtrlBaseImpl* control))
-ZEL_LATER(175, ErrorCode, TBfdPwModulatorCtrl_setIntervalCount, (DaqCtrlBaseImpl* control, int32_t count))
-ZEL_LATER(176, ErrorCode, TBfdPwModulatorCtrl_setStreaming, (DaqCtrlBaseImpl* control, uint8_t streaming))
-ZEL_LATER(177, ErrorCode, TBfdPwModulatorCtrl_setSampleClkSrc, (DaqCtrlBaseImpl* control, SignalDrop source))
-ZEL_LATER(178, SignalDrop, TBfdPwModulatorCtrl_getSampleClkSrc, (DaqCtrlBaseImpl* control))
-ZEL_LATER(179, XArray*, TBfdPwModulatorCtrl_getChannels, (DaqCtrlBaseImpl* control))
-ZEL_LATER(180, ErrorCode, TBfdPwModulatorCtrl_Prepare, (DaqCtrlBaseImpl* control))
-ZEL_LATER(181, void, TBfdPwModulatorCtrl_Release, (DaqCtrlBaseImpl* control))
-ZEL_LATER(182, ErrorCode, TBfdPwModulatorCtrl_SetData, (DaqCtrlBaseImpl* control, int32_t channel,
-       int32_t count, void* data))
+ZEL_FN(169, ErrorCode, TBfdPwModulatorCtrl_getChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
+       uint8_t* map),
+       control->as<BfdCntrCtrlImpl>().getChannelMap(count, map))
+ZEL_FN(170, ErrorCode, TBfdPwModulatorCtrl_setChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
+       const uint8_t* map),
+       control->as<BfdCntrCtrlImpl>().setChannelMap(count, map))
+ZEL_FN(171, TriggerImpl*, TBfdPwModulatorCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
+       control->as<BfdCntrCtrlImpl>().getTrigger(index))
+ZEL_FN(172, int32_t, TBfdPwModulatorCtrl_getSamples, (DaqCtrlBaseImpl* control),
+       control->as<BfdPwModulatorCtrlImpl>().getSamples())
+ZEL_FN(173, ErrorCode, TBfdPwModulatorCtrl_setSamples, (DaqCtrlBaseImpl* control, int32_t samples),
+       control->as<BfdPwModulatorCtrlImpl>().setSamples(samples))
+ZEL_FN(174, int32_t, TBfdPwModulatorCtrl_getIntervalCount, (DaqCtrlBaseImpl* control),
+       control->as<BfdPwModulatorCtrlImpl>().getIntervalCount())
+ZEL_FN(175, ErrorCode, TBfdPwModulatorCtrl_setIntervalCount, (DaqCtrlBaseImpl* control, int32_t count),
+       control->as<BfdPwModulatorCtrlImpl>().setIntervalCount(count))
+ZEL_FN(176, ErrorCode, TBfdPwModulatorCtrl_setStreaming, (DaqCtrlBaseImpl* control, uint8_t streaming),
+       control->as<BfdPwModulatorCtrlImpl>().setStreaming(streaming != 0))
+ZEL_FN(177, ErrorCode, TBfdPwModulatorCtrl_setSampleClkSrc, (DaqCtrlBaseImpl* control, SignalDrop source),
+       control->as<BfdCntrCtrlImpl>().setSampleClkSrc(source))
+ZEL_FN(178, SignalDrop, TBfdPwModulatorCtrl_getSampleClkSrc, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().getSampleClkSrc())
+ZEL_FN(179, XArray*, TBfdPwModulatorCtrl_getChannels, (DaqCtrlBaseImpl* control),
+       &control->as<BfdCntrCtrlImpl>().m_channels)
+ZEL_FN(180, ErrorCode, TBfdPwModulatorCtrl_Prepare, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().Prepare())
+ZEL_FN(181, void, TBfdPwModulatorCtrl_Release, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().Release())
+ZEL_FN(182, ErrorCode, TBfdPwModulatorCtrl_SetData, (DaqCtrlBaseImpl* control, int32_t channel,
+       int32_t count, void* data),
+       control->as<BfdPwModulatorCtrlImpl>().SetData(channel, count, data))
 
-ZEL_LATER(183, int32_t, TBfdEcCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control))
+ZEL_FN(183, int32_t, TBfdEcCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().capacity())
 
-ZEL_LATER(184, int32_t, TBfdPwMeterCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control))
+ZEL_FN(184, int32_t, TBfdPwMeterCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().capacity())
 
-ZEL_LATER(185, int32_t, TBfdUdCounterCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control))
+ZEL_FN(185, int32_t, TBfdUdCounterCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().capacity())
 
-ZEL_LATER(186, int32_t, TBfdPwModulatorCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control))
-ZEL_LATER(187, ZelFlag, TBfdPwModulatorCtrl_getStreaming, (DaqCtrlBaseImpl* control))
+ZEL_FN(186, int32_t, TBfdPwModulatorCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control),
+       control->as<BfdCntrCtrlImpl>().capacity())
+ZEL_FN(187, ZelFlag, TBfdPwModulatorCtrl_getStreaming, (DaqCtrlBaseImpl* control),
+       control->as<BfdPwModulatorCtrlImpl>().getStreaming())
 
-ZEL_LATER(188, ErrorCode, TBfdEcCtrl_getBufferStatus, (DaqCtrlBaseImpl* control, int32_t channel,
-       int32_t* count, int32_t* offset))
+ZEL_FN(188, ErrorCode, TBfdEcCtrl_getBufferStatus, (DaqCtrlBaseImpl* control, int32_t channel,
+       int32_t* count, int32_t* offset),
+       control->as<BfdCntrCtrlImpl>().getBufferStatus(channel, count, offset))
 
-ZEL_LATER(189, ErrorCode, TBfdPwMeterCtrl_getBufferStatus, (DaqCtrlBaseImpl* control, int32_t channel,
-       int32_t* count, int32_t* offset))
+ZEL_FN(189, ErrorCode, TBfdPwMeterCtrl_getBufferStatus, (DaqCtrlBaseImpl* control, int32_t channel,
+       int32_t* count, int32_t* offset),
+       control->as<BfdCntrCtrlImpl>().getBufferStatus(channel, count, offset))
 
-ZEL_LATER(190, ErrorCode, TBfdUdCounterCtrl_getBufferStatus, (DaqCtrlBaseImpl* control, int32_t channel,
-       int32_t* count, int32_t* offset))
+ZEL_FN(190, ErrorCode, TBfdUdCounterCtrl_getBufferStatus, (DaqCtrlBaseImpl* control, int32_t channel,
+       int32_t* count, int32_t* offset),
+       control->as<BfdCntrCtrlImpl>().getBufferStatus(channel, count, offset))
 
-ZEL_LATER(191, ErrorCode, TBfdPwModulatorCtrl_getBufferStatus, (DaqCtrlBaseImpl* control, int32_t channel,
-       int32_t* count, int32_t* offset))
+ZEL_FN(191, ErrorCode, TBfdPwModulatorCtrl_getBufferStatus, (DaqCtrlBaseImpl* control, int32_t channel,
+       int32_t* count, int32_t* offset),
+       control->as<BfdCntrCtrlImpl>().getBufferStatus(channel, count, offset))
 
 ZEL_FN(192, void, TCntrFeatures_getUdValueResetTimes, (CntrFeaturesImpl* features, MathInterval* range),
        void(features->range(CFG_FeatureUdCountValueResetTimes, range)))

@@ -10,35 +10,29 @@
     }
 #define ZEL_HIDDEN(slot, result, name, arguments, ...)                                                       \
     static ZEL_FN(slot, result, name, arguments, __VA_ARGS__)
-#define ZEL_LATER(slot, result, name, arguments)
 #define ZEL_EMPTY(slot)
 #include ROWS
 #undef ZEL_FN
 #undef ZEL_HIDDEN
-#undef ZEL_LATER
 #undef ZEL_EMPTY
 
 // The table.
 #define ZEL_FN(slot, result, name, arguments, ...) name,
 #define ZEL_HIDDEN ZEL_FN
-#define ZEL_LATER(slot, result, name, arguments) nullptr,
 #define ZEL_EMPTY(slot) nullptr,
 extern const TABLE_TYPE TABLE = {
 #include ROWS
 };
 #undef ZEL_FN
 #undef ZEL_HIDDEN
-#undef ZEL_LATER
 #undef ZEL_EMPTY
 
 // The check that every function stands in its slot.
 #define ZEL_FN(slot, result, name, arguments, ...)                                                           \
     static_assert(offsetof(TABLE_TYPE, name) == slot * sizeof(void*), #name " is not in its slot");
 #define ZEL_HIDDEN ZEL_FN
-#define ZEL_LATER ZEL_FN
 #define ZEL_EMPTY(slot) static_assert(offsetof(TABLE_TYPE, empty##slot) == slot * sizeof(void*));
 #include ROWS
 #undef ZEL_FN
 #undef ZEL_HIDDEN
-#undef ZEL_LATER
 #undef ZEL_EMPTY

@@ -23,7 +23,7 @@ ErrorCode BufferedCore::Prepare()
     if (ErrorCode result = checkIdle()) {
         return result;
     }
-    if (isPrepared()) {
+    if (m_control.m_state == Prepared || (isPrepared() && !m_kind.preparesEachRun)) {
         return Success;
     }
     loadScanCount();
@@ -61,9 +61,9 @@ void BufferedCore::giveBack()
     m_changed.notify_all();
 }
 
-void BufferedCore::GetBufferStatus(int32_t* count, int32_t* offset)
+void BufferedCore::GetBufferStatus(int32_t* count, int32_t* offset, uint32_t channel)
 {
-    const EventStatus status = statusOf(m_kind.events.front().status);
+    const EventStatus status = statusOf(EventId(m_kind.events.front().status + int32_t(channel)));
     *count = int32_t(wholeScans(status.AiDataReady.DataCount));
     *offset = int32_t(status.AiDataReady.DataOffset);
 }
@@ -76,6 +76,7 @@ void BufferedCore::refresh()
     }
     const Lock lock(m_mutex);
     if (m_control.m_state == Running && hasStopped()) {
+        onStopped();
         setState(Stopped);
     }
 }
@@ -202,13 +203,15 @@ void BufferedCore::wake(EventId event)
     m_changed.notify_all();
 }
 
-void BufferedCore::handle(EventId event, Lane& lane)
+void BufferedCore::handle(EventId event, std::span<Lane> lanes)
 {
-    const EventId ofFirst = EventId(event - int32_t(lane.channel));
-    const auto rule = std::ranges::find(m_kind.events, ofFirst, &BufferedEvent::event);
+    const auto rule = std::ranges::find_if(m_kind.events, [&](const BufferedEvent& candidate) {
+        return uint32_t(event - candidate.event) < lanes.size();
+    });
     if (rule == m_kind.events.end() || !isPrepared()) {
         return;
     }
+    Lane& lane = lanes[uint32_t(event - rule->event)];
     const bool reportsData = rule->how == BufferedEvent::Data;
     if (reportsData) {
         lane.taken = false;
@@ -223,7 +226,7 @@ void BufferedCore::handle(EventId event, Lane& lane)
     }
     const DaqModule* const module = &m_control.module();
     if (!reportsData || args.Count != 0) {
-        m_control.fire(event, &args);
+        report(rule->event, lane, args);
     }
     // A handler may have bound the control to another device.
     if (module == &m_control.module() &&

@@ -41,9 +41,10 @@ struct BufferedKind {
     std::span<const EventId> wakes{};      // readers
     EventId stopped;                       // its status tells whether the hardware has stopped
     uint32_t stoppedWord;                  // which word of the status does
-    PropertyId scanCount;                  // channels of a scan
-    PropertyId scanMethod;                 // 0: a trigger's delay counts samples, else scans
+    PropertyId scanCount = kNoProperty;    // channels of a scan
+    PropertyId scanMethod = kNoProperty;   // 0: a trigger's delay counts samples, else scans
     PropertyId triggerCount = kNoProperty; // without it, the device has all triggers of the control
+    bool preparesEachRun = false;          // else only the first, and the next after a change of settings
 };
 
 class BufferedCore {
@@ -58,7 +59,7 @@ public:
     ErrorCode Prepare();
     void Release();
     // Samples that are ready, in whole scans, and where in the buffer they begin.
-    void GetBufferStatus(int32_t* count, int32_t* offset);
+    void GetBufferStatus(int32_t* count, int32_t* offset, uint32_t channel = 0);
 
     void* buffer() const { return m_buffer; }
     int32_t capacity() const { return m_length; }
@@ -129,7 +130,14 @@ protected:
     {
         return ErrorFuncNotSpted;
     }
-    virtual bool hasStopped() { return statusOf(m_kind.stopped).Words[m_kind.stoppedWord] != 0; }
+    virtual bool hasStopped() { return hasLaneStopped(0); }
+    // The hardware has stopped by itself; the control's state follows.
+    virtual void onStopped() {}
+    // Calls the program's handlers. `arguments` has the kernel event.
+    virtual void report(EventId event, const Lane&, BfdAiEventArgs& arguments)
+    {
+        m_control.fire(event, &arguments);
+    }
 
     virtual void loadSettings() { loadDelays(); }
     virtual std::span<TriggerImpl> triggers() = 0;
@@ -194,6 +202,10 @@ protected:
                    ReadResult result);
 
     EventStatus statusOf(EventId event);
+    bool hasLaneStopped(uint32_t channel)
+    {
+        return statusOf(EventId(m_kind.stopped + int32_t(channel))).Words[m_kind.stoppedWord] != 0;
+    }
     EventId eventOf(EventId ofFirst, const Lane& lane) const
     {
         return EventId(ofFirst + int32_t(lane.channel));
@@ -210,7 +222,7 @@ protected:
     void unbind();
     void reload();
     void refresh();
-    void handle(EventId event, Lane& lane);
+    void handle(EventId event, std::span<Lane> lanes);
     void wake(EventId event);
 
     DaqCtrlBaseImpl& m_control;
@@ -251,14 +263,17 @@ private:
     bool m_removed = false; // the device, since the last start
 };
 
-// Joins a core and a control base, for controls with one lane.
-template <class Base, class Core = BufferedCore>
+// Joins a core and a control base.
+template <class Base, class Core = BufferedCore, uint32_t laneCount = 1>
 class Buffered : public Base, public Core {
 public:
     Buffered(const ControlKind& kind, const BufferedKind& buffered)
         : Base(kind)
         , Core(static_cast<DaqCtrlBaseImpl&>(*this), buffered)
     {
+        for (uint32_t channel = 0; channel < laneCount; channel++) {
+            m_lanes[channel].channel = channel;
+        }
     }
 
     void ReloadProperties() override { this->reload(); }
@@ -269,7 +284,9 @@ protected:
         const ErrorCode result = Base::onSelected();
         if (result == Success) {
             this->select();
-            this->listenForReaders(m_lane);
+            for (const typename Core::Lane& lane : m_lanes) {
+                this->listenForReaders(lane);
+            }
         }
         return result;
     }
@@ -279,10 +296,18 @@ protected:
         Base::beforeRelease();
     }
     void RefreshState() override { this->refresh(); }
-    void OnKernEvent(EventId event) override { this->handle(event, m_lane); }
+    std::vector<EventId> kernelEvents(EventId event) override
+    {
+        std::vector<EventId> ofLanes;
+        for (const typename Core::Lane& lane : m_lanes) {
+            ofLanes.push_back(this->eventOf(event, lane));
+        }
+        return ofLanes;
+    }
+    void OnKernEvent(EventId event) override { this->handle(event, m_lanes); }
     void wakeReaders(EventId event) override { this->wake(event); }
 
-    typename Core::Lane m_lane;
+    typename Core::Lane m_lanes[laneCount];
 };
 
 #endif

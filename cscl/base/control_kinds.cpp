@@ -5,6 +5,7 @@
 #include "cscl/ai/buffered_ai_ctrl.h"
 #include "cscl/ao/buffered_ao_ctrl.h"
 #include "cscl/cali/cali_ctrl.h"
+#include "cscl/cntr/buffered_cntr_ctrl.h"
 #include "cscl/cntr/ud_counter_ctrl.h"
 #include "cscl/dio/buffered_dio_ctrl.h"
 #include "cscl/fw/fw_ctrl.h"
@@ -71,7 +72,6 @@ constexpr EventId kCounterOutputEvents[] = {
     EvtCoDataTransmitted, EvtCoUnderrun, EvtCoCacheEmptied, EvtCoTransStopped, EvtCntrStopped,
 };
 
-// A kind without `make` can't be created yet.
 // clang-format off
 constexpr ControlKind kControlKinds[] = {
     // kind               module      canOnlyRead  events                 make
@@ -92,10 +92,10 @@ constexpr ControlKind kControlKinds[] = {
     {CtrlPwModulator,     DaqCounter, false,       {},                    makeCounter<&DaqCtModule::PoStart>},
     {CtrlAbsCounter,      DaqCounter, false,       {},                    makeCounter<&DaqCtModule::AbsCtStart>},
     {CtrlUdCounter,       DaqCounter, false,       kUdCounterEvents,      make<UdCounterCtrlImpl>},
-    {CtrlBfdEventCounter, DaqCounter, false,       kCounterInputEvents,   nullptr},
-    {CtrlBfdPwMeter,      DaqCounter, false,       kCounterInputEvents,   nullptr},
-    {CtrlBfdUdCounter,    DaqCounter, false,       kCounterInputEvents,   nullptr},
-    {CtrlBfdPwModulator,  DaqCounter, false,       kCounterOutputEvents,  nullptr},
+    {CtrlBfdEventCounter, DaqCounter, false,       kCounterInputEvents,   make<BfdCntrCtrlImpl>},
+    {CtrlBfdPwMeter,      DaqCounter, false,       kCounterInputEvents,   make<BfdCntrCtrlImpl>},
+    {CtrlBfdUdCounter,    DaqCounter, false,       kCounterInputEvents,   make<BfdCntrCtrlImpl>},
+    {CtrlBfdPwModulator,  DaqCounter, false,       kCounterOutputEvents,  make<BfdPwModulatorCtrlImpl>},
     {CtrlCalibration,     DaqCali,    true,        {},                    make<CalibrationCtrlImpl>},
     {CtrlFirmware,        DaqFw,      true,        {},                    make<FirmwareCtrlImpl>},
 };
@@ -152,6 +152,12 @@ uint32_t counterKinds(DaqModule& module, int32_t counter)
         kinds |= entry == std::end(kCounterCapabilities) ? 0 : entry->kind;
     }
     return kinds;
+}
+
+CounterCapability WantedCapability(uint32_t kind)
+{
+    return std::ranges::find(kCounterCapabilities, kind, [](const auto& row) { return row.kind; })
+        ->capability;
 }
 
 uint32_t suitableKinds(DaqModule& module)

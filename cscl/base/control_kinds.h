@@ -11,9 +11,9 @@ class DaqCtrlBaseImpl;
 struct ControlKind {
     uint32_t bit; // of the `Ctrl...` values
     ModuleType module;
-    bool canOnlyRead = false;          // does its work on a device that is open for reading, too
-    std::span<const EventId> events{}; // that programs can listen to, beside the device's own
-    DaqCtrlBaseImpl* (*make)(const ControlKind& kind) = nullptr;
+    bool canOnlyRead;                // does its work on a device that is open for reading, too
+    std::span<const EventId> events; // that programs can listen to, beside the device's own
+    DaqCtrlBaseImpl* (*make)(const ControlKind& kind);
 };
 
 // Null for a value that is not exactly one kind.
@@ -24,5 +24,8 @@ uint32_t suitableKinds(DaqModule& module);
 
 // The same for one counter of a counter module.
 uint32_t counterKinds(DaqModule& module, int32_t counter);
+
+// What a counter has to be able to do for a kind of counter control.
+CounterCapability WantedCapability(uint32_t kind);
 
 #endif

@@ -23,7 +23,7 @@ thread_local struct {
 DaqCtrlBaseImpl* DaqCtrlBaseImpl::Create(uint32_t bit)
 {
     const ControlKind* kind = findControlKind(bit);
-    return kind && kind->make ? kind->make(*kind) : nullptr;
+    return kind ? kind->make(*kind) : nullptr;
 }
 
 bool DaqCtrlBaseImpl::isInHandler()

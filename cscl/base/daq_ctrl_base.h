@@ -4,13 +4,9 @@
 //
 //   1. A class in the folder of its module kind (`cscl/ai`, `ao`, `dio`, `cntr`) derives from
 //      `DaqCtrlBaseImpl` and overrides the hooks below that it needs. Most need few.
-//   2. Its row in `control_kinds.cpp` gets `make<TheClass>`; module kind, access and events stand
-//   there
-//      already.
-//   3. Its functions have their rows in `cscl/api/*.inl`, marked `ZEL_LATER`: neither exported nor in the
-//   table.
-//      `ZEL_FN` and the expression that does the work, often one property access or one call of the module,
-//      turn a row into a function:
+//   2. Its row in `control_kinds.cpp` says what it binds to, which events it has, and how it is made.
+//   3. Each of its functions has a row in `cscl/api/*.inl`, with the expression that does the work: often one
+//      property access or one call of the module.
 //
 //          ZEL_FN(61, ErrorCode, TInstantAiCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, ...),
 //                 control->module<DaqAiModule>().ReadSamples(start, count, raw, scaled))

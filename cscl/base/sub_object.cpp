@@ -1,6 +1,6 @@
 #include "cscl/base/sub_object.h"
 
-ErrorCode SubObject::map(PropertyId id, int32_t count, int8_t* map) const
+ErrorCode SubObject::map(PropertyId id, int32_t count, void* map) const
 {
     if (count < 0) {
         return ErrorParamOutOfRange;
@@ -9,7 +9,7 @@ ErrorCode SubObject::map(PropertyId id, int32_t count, int8_t* map) const
     return PropReadHelper(module(), id, size, map, OpGet);
 }
 
-ErrorCode SubObject::setMap(PropertyId id, int32_t count, const int8_t* map) const
+ErrorCode SubObject::setMap(PropertyId id, int32_t count, const void* map) const
 {
     if (const ErrorCode refusal = owner->checkRules(WhenSelected | WhenNotRunning)) {
         return refusal;

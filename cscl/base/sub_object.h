@@ -50,8 +50,8 @@ struct SubObject {
 
     // ---- A map with one byte for each channel or port ----
 
-    ErrorCode map(PropertyId id, int32_t count, int8_t* map) const;
-    ErrorCode setMap(PropertyId id, int32_t count, const int8_t* map) const;
+    ErrorCode map(PropertyId id, int32_t count, void* map) const;
+    ErrorCode setMap(PropertyId id, int32_t count, const void* map) const;
 
     // ---- What the module offers ----
 

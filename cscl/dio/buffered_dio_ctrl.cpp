@@ -66,7 +66,7 @@ ErrorCode BufferedDiCtrlImpl::Stop()
 ErrorCode BufferedDiCtrlImpl::GetData(int32_t count, uint8_t* data, int32_t timeout, int32_t* returned,
                                       double* startTime, int32_t* markCount, DataMark* marks)
 {
-    return read(m_lane, sizeof *data, count, data, timeout, {returned, startTime, markCount, marks});
+    return read(m_lanes[0], sizeof *data, count, data, timeout, {returned, startTime, markCount, marks});
 }
 
 ErrorCode BufferedDiCtrlImpl::readModule(Lane&, uint32_t& count, uint32_t, void* data, double* startTime,
@@ -96,7 +96,7 @@ ErrorCode BufferedDoCtrlImpl::RunOnce()
 
 ErrorCode BufferedDoCtrlImpl::SetData(int32_t count, uint8_t* data)
 {
-    return write(m_lane, count, data, nullptr);
+    return write(m_lanes[0], count, data, nullptr);
 }
 
 ErrorCode BufferedDoCtrlImpl::writeModule(uint32_t& count, void* raw, double*)

@@ -23,20 +23,6 @@ const Slot kSlots[] = {
 #include "tests/api/slots.inc"
 };
 
-// Functions that are not written yet.
-const std::set<std::string> kLater = {
-#define ZEL_FN(...)
-#define ZEL_HIDDEN(...)
-#define ZEL_EMPTY(...)
-#define ZEL_LATER(slot, result, name, arguments) #name,
-#include "cscl/api/ai.inl"
-#include "cscl/api/ao.inl"
-#include "cscl/api/base.inl"
-#include "cscl/api/cntr.inl"
-#include "cscl/api/dio.inl"
-#include "cscl/api/global.inl"
-};
-
 class Library : public testing::Test {
 protected:
     void SetUp() override { ASSERT_TRUE(m_library) << dlerror(); }
@@ -92,7 +78,7 @@ TEST_F(Library, HoldsEveryFunctionInItsSlot)
     for (const Slot& slot : kSlots) {
         SCOPED_TRACE(slot.table + " " + std::to_string(slot.index) + " " + slot.function);
         const void* function = table(slot.table)[slot.index];
-        if (slot.access == Empty || kLater.count(slot.function)) {
+        if (slot.access == Empty) {
             EXPECT_EQ(function, nullptr);
             continue;
         }
@@ -107,7 +93,7 @@ TEST_F(Library, ExportsTheClassFunctionsAndNoOthers)
 {
     std::set<std::string> expected;
     for (const Slot& slot : kSlots) {
-        if (slot.access == Exported && slot.function[0] == 'T' && !kLater.count(slot.function)) {
+        if (slot.access == Exported && slot.function[0] == 'T') {
             expected.insert(slot.function);
         }
     }

@@ -1,0 +1,450 @@
+#include "cscl/cntr/buffered_cntr_ctrl.h"
+
+namespace {
+
+constexpr BufferedEvent kInputEvents[] = {
+    {.event = EvtCiDataReady, .how = BufferedEvent::Data, .arguments = 2},
+    {.event = EvtCiOverrun, .how = BufferedEvent::Acknowledge, .arguments = 2},
+    {.event = EvtCiCacheOverflow, .how = BufferedEvent::Acknowledge},
+    {.event = EvtCntrStopped, .arguments = 2},
+};
+constexpr EventId kInputWakes[] = {EvtCiDataReady, EvtCntrStopped};
+constexpr BufferedEvent kOutputEvents[] = {
+    {.event = EvtCoDataTransmitted, .how = BufferedEvent::Data, .arguments = 2},
+    {.event = EvtCoUnderrun, .how = BufferedEvent::Acknowledge, .arguments = 2},
+    {.event = EvtCoCacheEmptied, .how = BufferedEvent::Acknowledge, .arguments = 2},
+    {.event = EvtCoTransStopped, .status = EvtCoDataTransmitted, .arguments = 2},
+    {.event = EvtCntrStopped, .status = EvtCoDataTransmitted, .arguments = 2},
+};
+
+constexpr BufferedKind kInput = {
+    .events = kInputEvents,
+    .wakes = kInputWakes,
+    .stopped = EvtCntrStopped,
+    .stoppedWord = 2,
+    .preparesEachRun = true,
+};
+constexpr BufferedKind kOutput = {
+    .events = kOutputEvents,
+    .stopped = EvtCntrStopped,
+    .stoppedWord = 0,
+    .preparesEachRun = true,
+};
+
+// clang-format off
+constexpr CounterData kCounterData[] = {
+    {CtrlBfdEventCounter, kInput,  CFG_FeatureEcSampleClkSourceOfCounter0, sizeof(uint32_t)},
+    {CtrlBfdPwMeter,      kInput,  CFG_FeaturePiSampleClkSourceOfCounter0, sizeof(PulseWidth)},
+    {CtrlBfdPwModulator,  kOutput, CFG_FeaturePoSampleClkSourceOfCounter0, sizeof(PulseWidth)},
+    {CtrlBfdUdCounter,    kInput,  CFG_FeatureUdSampleClkSourceOfCounter0, sizeof(uint32_t)},
+};
+// clang-format on
+
+const CounterData& dataOf(const ControlKind& kind)
+{
+    return *std::ranges::find(kCounterData, kind.bit, &CounterData::kind);
+}
+
+} // namespace
+
+BfdCntrCtrlImpl::BfdCntrCtrlImpl(const ControlKind& kind)
+    : Buffered(kind, dataOf(kind).buffered)
+    , m_data(dataOf(kind))
+{
+}
+
+// ---------------------------------------------------------------------------------------------
+// Record and triggers
+
+int32_t BfdCntrRecordImpl::get(PropertyId id) const
+{
+    switch (id) {
+    case CFG_RecordSectionLength:
+        return sectionLength;
+    case CFG_RecordSectionCount:
+        return sectionCount;
+    default:
+        return 1; // cycle
+    }
+}
+
+ErrorCode BfdCntrRecordImpl::set(PropertyId id, int32_t value)
+{
+    if (const ErrorCode refusal = owner->checkRules(WhenNotRunning)) {
+        return refusal;
+    }
+    if (id == CFG_RecordCycles) {
+        return value == 1 ? Success : WarningPropValueNotSpted;
+    }
+    (id == CFG_RecordSectionLength ? sectionLength : sectionCount) = value;
+    return Success;
+}
+
+namespace {
+
+// The trigger settings of which the device has a list with an element for each counter.
+constexpr struct CounterSetting {
+    TriggerSetting setting;
+    PropertyId list;
+    bool isReal;
+    int32_t preset = 0; // without a device
+} kCounterSettings[] = {
+    {&TriggerIds::source, CFG_TriggerSources, false},
+    {&TriggerIds::edge, CFG_TriggerSourcesEdge, false, RisingEdge},
+    {&TriggerIds::level, CFG_TriggerSourcesLevel, true},
+    {&TriggerIds::hysteresisIndex, CFG_TriggerSourcesHysteresisIndex, true},
+};
+
+const CounterSetting* findCounterSetting(TriggerSetting setting)
+{
+    const auto* const found = std::ranges::find(kCounterSettings, setting, &CounterSetting::setting);
+    return found == std::end(kCounterSettings) ? nullptr : found;
+}
+
+double readSetting(DaqModule& module, const CounterSetting& setting, uint32_t counter)
+{
+    return setting.isReal ? readElement<double>(module, setting.list, counter)
+                          : readElement<int32_t>(module, setting.list, counter, setting.preset);
+}
+
+ErrorCode writeSetting(DaqModule& module, const CounterSetting& setting, uint32_t counter, double value)
+{
+    return setting.isReal ? writeElement(module, setting.list, counter, value)
+                          : writeElement(module, setting.list, counter, int32_t(value));
+}
+
+} // namespace
+
+double BfdCntrTriggerImpl::get(TriggerSetting setting) const
+{
+    if (const CounterSetting* const ofCounters = findCounterSetting(setting)) {
+        return readSetting(module(), *ofCounters, firstCounter());
+    }
+    return std::ranges::find(m_kept, setting, &KeptSetting::setting)->value;
+}
+
+ErrorCode BfdCntrTriggerImpl::set(TriggerSetting setting, double value)
+{
+    if (const ErrorCode refusal = owner->checkRules(WhenNotRunning)) {
+        return refusal;
+    }
+    if (const CounterSetting* const ofCounters = findCounterSetting(setting)) {
+        return notify(ofCounters->list, writeSetting(module(), *ofCounters, firstCounter(), value),
+                      ThenNotify);
+    }
+    if (setting == &TriggerIds::action) {
+        if (const ErrorCode refusal = checkAction(TriggerAction(value))) {
+            return refusal;
+        }
+    }
+    std::ranges::find(m_kept, setting, &KeptSetting::setting)->value = value;
+    return Success;
+}
+
+ErrorCode BfdCntrTriggerImpl::checkAction(TriggerAction action) const
+{
+    DaqProperty offered(module(), ids.actions);
+    const std::span<TriggerAction> actions = offered.elements<TriggerAction>();
+    if (actions.empty()) {
+        return ErrorPropNotSpted;
+    }
+    return std::ranges::count(actions, action) ? Success : ErrorPropValueNotSpted;
+}
+
+ErrorCode BfdCntrTriggerImpl::copyTo(uint32_t counter) const
+{
+    for (const CounterSetting& setting : kCounterSettings) {
+        const double value = readSetting(module(), setting, firstCounter());
+        const ErrorCode result = writeSetting(module(), setting, counter, value);
+        if (ZelFailed(result)) {
+            return result;
+        }
+    }
+    return Success;
+}
+
+// ---------------------------------------------------------------------------------------------
+// The counters that take part
+
+ErrorCode BfdCntrCtrlImpl::setChannelStart(int32_t start)
+{
+    return setRange(CFG_ScanChannelStart, m_channelStart, start);
+}
+
+ErrorCode BfdCntrCtrlImpl::setChannelCount(int32_t count)
+{
+    return setRange(CFG_ScanChannelCount, m_channelCount, count);
+}
+
+// The device has the last word.
+ErrorCode BfdCntrCtrlImpl::setRange(PropertyId id, std::atomic<int32_t>& kept, int32_t value)
+{
+    if (!isSelected()) {
+        return ErrorFuncNotInited;
+    }
+    const ErrorCode result = m_features.setValue(id, value, kSettingRules);
+    kept = readValue<int32_t>(module(), id, kept);
+    return result;
+}
+
+ErrorCode BfdCntrCtrlImpl::getChannelMap(int32_t count, uint8_t* map)
+{
+    return m_features.map(CFG_ScanEnabledChannels, count, map);
+}
+
+ErrorCode BfdCntrCtrlImpl::setChannelMap(int32_t count, const uint8_t* map)
+{
+    if (const ErrorCode refusal = checkRules(WhenSelected | WhenNotRunning)) {
+        return refusal;
+    }
+    if (!map) {
+        return ErrorBufferIsNull;
+    }
+    if (count < counterCount()) {
+        return ErrorBufferTooSmall;
+    }
+    const ErrorCode result = m_features.setMap(CFG_ScanEnabledChannels, count, map);
+    if (ZelFailed(result)) {
+        return result;
+    }
+    OnPropChanged(CFG_ScanEnabledChannels);
+    const std::span<const uint8_t> counters(map, size_t(counterCount()));
+    const auto first = std::ranges::find_if(counters, [](uint8_t takesPart) { return takesPart != 0; });
+    if (first != counters.end()) {
+        m_channelStart = int32_t(first - counters.begin());
+        m_channelCount = int32_t(counters.end() - first - std::count(first, counters.end(), 0));
+    }
+    return result;
+}
+
+BfdCntrCtrlImpl::Lane* BfdCntrCtrlImpl::findLane(int32_t channel)
+{
+    return size_t(uint32_t(channel)) < std::size(m_lanes) ? &m_lanes[channel] : nullptr;
+}
+
+// ---------------------------------------------------------------------------------------------
+// Settings
+
+void BfdCntrCtrlImpl::loadSettings()
+{
+    m_channelStart = readValue<int32_t>(module(), CFG_ScanChannelStart);
+    m_channelCount = readValue<int32_t>(module(), CFG_ScanChannelCount);
+    m_record.sectionLength = readOfFirst(CFG_RecordSectionLengthes);
+    m_record.sectionCount = readOfFirst(CFG_RecordSectionCounts);
+    getSampleClkSrc();
+}
+
+// A source that is not offered gives way to the first one that is.
+SignalDrop BfdCntrCtrlImpl::getSampleClkSrc()
+{
+    m_sampleClkSrc = readOfFirst(CFG_SamplingClockSources, m_sampleClkSrc);
+    DaqProperty offered(module(), sampleClockSources());
+    const std::span<SignalDrop> sources = offered.elements<SignalDrop>();
+    if (!sources.empty() && !std::ranges::count(sources, m_sampleClkSrc.load())) {
+        m_sampleClkSrc = sources.front();
+    }
+    return m_sampleClkSrc;
+}
+
+ErrorCode BfdCntrCtrlImpl::setSampleClkSrc(SignalDrop source)
+{
+    if (const ErrorCode refusal = checkRules(WhenNotRunning)) {
+        return refusal;
+    }
+    DaqProperty offered(module(), sampleClockSources());
+    if (!std::ranges::count(offered.elements<SignalDrop>(), source)) {
+        return ErrorPropValueNotSpted;
+    }
+    m_sampleClkSrc = source;
+    return writeElement<int32_t>(module(), CFG_SamplingClockSources, uint32_t(m_channelStart), source);
+}
+
+TriggerImpl* BfdCntrCtrlImpl::getTrigger(int32_t index)
+{
+    return size_t(uint32_t(index)) < std::size(m_triggers) ? &m_triggers[index] : nullptr;
+}
+
+// ---------------------------------------------------------------------------------------------
+// Running
+
+ErrorCode BfdCntrCtrlImpl::prepareModule(uint32_t& length, void*&)
+{
+    if (m_samples < 0) {
+        return ErrorParamOutOfRange;
+    }
+    uint8_t map[MAX_CNTR_CH_COUNT] = {};
+    const ErrorCode mapRead = getChannelMap(sizeof map, map);
+    if (ZelFailed(mapRead)) {
+        return mapRead;
+    }
+    m_channelMask = 0;
+    for (uint32_t counter = 0; counter < std::size(map); counter++) {
+        if (map[counter]) {
+            const ErrorCode result = prepareCounter(counter);
+            if (ZelFailed(result)) {
+                return result;
+            }
+            m_channelMask |= 1u << counter;
+        }
+    }
+    length = uint32_t(m_samples);
+    const ErrorCode result = counters().BfdCtPrepare(length);
+    m_record.sectionLength = readOfFirst(CFG_RecordSectionLengthes, m_record.sectionLength);
+    return result;
+}
+
+ErrorCode BfdCntrCtrlImpl::prepareCounter(uint32_t counter)
+{
+    const struct {
+        PropertyId list;
+        int32_t value;
+    } settings[] = {
+        {CFG_BufferedModeOfCounters, WantedCapability(kind().bit)},
+        {CFG_RecordSectionLengthes, m_record.sectionLength},
+        {CFG_RecordSectionCounts, m_record.sectionCount},
+        {CFG_SamplingClockSources, m_sampleClkSrc},
+    };
+    for (const auto& setting : settings) {
+        const ErrorCode result = writeElement(module(), setting.list, counter, setting.value);
+        if (ZelFailed(result)) {
+            return result;
+        }
+    }
+    const bool hasTriggers = m_features.value<int32_t>(CFG_FeatureTriggersCount) > 0;
+    return hasTriggers ? m_triggers[0].copyTo(counter) : Success;
+}
+
+ErrorCode BfdCntrCtrlImpl::StartCounter(bool start)
+{
+    if (!start) {
+        return stopWith([this] { return counters().BfdCtStop(); });
+    }
+    return prepareAndRun([this] {
+        forgetEvents();
+        return counters().BfdCtStart();
+    });
+}
+
+bool BfdCntrCtrlImpl::hasStopped()
+{
+    return std::ranges::all_of(
+        m_lanes, [this](const Lane& lane) { return !takesPart(lane) || hasLaneStopped(lane.channel); });
+}
+
+// Of the last run.
+void BfdCntrCtrlImpl::forgetEvents()
+{
+    for (const Lane& lane : m_lanes) {
+        for (EventId event : kind().events) {
+            if (takesPart(lane)) {
+                clearEvent(eventOf(event, lane));
+            }
+        }
+    }
+}
+
+void BfdCntrCtrlImpl::OnKernEvent(EventId event)
+{
+    const uint32_t counter = uint32_t(event - EvtCiDataReady0) % MAX_CNTR_CH_COUNT; // of any such event
+    if (takesPart(m_lanes[counter])) {
+        Buffered::OnKernEvent(event);
+    }
+}
+
+void BfdCntrCtrlImpl::report(EventId event, const Lane& lane, BfdAiEventArgs& args)
+{
+    BfdCntrEventArgs counterArgs = {args.Id, int32_t(lane.channel), args.Offset, args.Count};
+    fire(event, &counterArgs);
+}
+
+// ---------------------------------------------------------------------------------------------
+// Data
+
+ErrorCode BfdCntrCtrlImpl::GetData(int32_t channel, int32_t count, void* data, int32_t timeout,
+                                   int32_t* returned)
+{
+    if (Lane* const lane = findLane(channel)) {
+        return read(*lane, m_data.valueSize, count, data, timeout, {returned});
+    }
+    if (returned) {
+        *returned = 0;
+    }
+    return ErrorParamOutOfRange;
+}
+
+ErrorCode BfdCntrCtrlImpl::readModule(Lane& lane, uint32_t& count, uint32_t, void* data, double*, uint32_t*,
+                                      DataMark*)
+{
+    return counters().BfdCtGetData(lane.channel, count, data, nullptr, nullptr);
+}
+
+ErrorCode BfdCntrCtrlImpl::getBufferStatus(int32_t channel, int32_t* count, int32_t* offset)
+{
+    if (!findLane(channel)) {
+        return ErrorParamOutOfRange;
+    }
+    GetBufferStatus(count, offset, uint32_t(channel));
+    return Success;
+}
+
+// ---------------------------------------------------------------------------------------------
+// Pulse-width modulation
+
+void BfdPwModulatorCtrlImpl::loadSettings()
+{
+    BfdCntrCtrlImpl::loadSettings();
+    m_record.sectionCount = 1;
+    m_samples = 2 * m_record.sectionLength;
+}
+
+ErrorCode BfdPwModulatorCtrlImpl::setSamples(int32_t samples)
+{
+    const ErrorCode refusal = checkRules(WhenNotRunning);
+    if (!refusal) {
+        m_samples = samples;
+    }
+    return refusal;
+}
+
+int32_t BfdPwModulatorCtrlImpl::getIntervalCount()
+{
+    return m_record.sectionLength = readOfFirst(CFG_RecordSectionLengthes, m_record.sectionLength);
+}
+
+ErrorCode BfdPwModulatorCtrlImpl::setIntervalCount(int32_t count)
+{
+    if (const ErrorCode refusal = checkRules(WhenNotRunning)) {
+        return refusal;
+    }
+    const ErrorCode result =
+        writeElement(module(), CFG_RecordSectionLengthes, uint32_t(m_channelStart), count);
+    if (ZelFailed(result)) {
+        return result;
+    }
+    m_record.sectionLength = count;
+    return Success;
+}
+
+ErrorCode BfdPwModulatorCtrlImpl::SetData(int32_t channel, int32_t count, void* data)
+{
+    Lane* const lane = findLane(channel);
+    if (!lane) {
+        return ErrorParamOutOfRange;
+    }
+    if (const ErrorCode refusal = checkData(count, data)) {
+        return refusal;
+    }
+    const Lock lock(m_mutex);
+    if (isSelected() && getState() != Running) {
+        if (const ErrorCode result = Prepare()) {
+            return result;
+        }
+    }
+    uint32_t taken = uint32_t(count);
+    const ErrorCode result = counters().BfdCtSetData(lane->channel, data, taken);
+    if (result == Success) {
+        lane->taken = true;
+        acknowledge(dataEvent(*lane), taken);
+    }
+    return result;
+}
