@@ -38,8 +38,9 @@ DaqCtrlBaseImpl* openControl(ControlKindBit kind, const wchar_t* description)
     if (!ZelFailed(TDaqCtrlBase_setSelectedDevice(control, &device))) {
         return control;
     }
-    std::fprintf(stderr, "There is no device \"%ls\" with analog inputs. Found:\n", description);
     XArray* devices = TDaqCtrlBase_getSupportedDevices(control);
+    std::fprintf(stderr, "There is no device \"%ls\" with analog inputs. Found%s\n", description,
+                 TArray_getLength(devices) != 0 ? ":" : " none.");
     for (int i = 0; i < TArray_getLength(devices); i++) {
         std::fprintf(stderr, "    %ls\n",
                      static_cast<DeviceTreeNode*>(TArray_getItem(devices, i))->Description);

@@ -522,7 +522,7 @@ ErrorCode BufferedInput::clearEvent(EventId id, const EventStatus& status)
         return ErrorEventNotSpted;
     }
     if (!m_kernel.writable()) {
-        return ErrorPrivilegeNotHeld;
+        return Success; // whoever acquires takes the samples
     }
     if (event == Overrun) {
         m_progress->skipLost();

@@ -269,7 +269,7 @@ TEST(CardSettings, ModeReadLeavesAcquisitionsAlone)
     EXPECT_EQ(card.m_inputs.BfdAiStart(), ErrorPrivilegeNotHeld);
     EXPECT_EQ(card.m_inputs.BfdAiRelease(), ErrorPrivilegeNotHeld);
     EventStatus status = {};
-    EXPECT_EQ(card.m_inputs.EventClearFlag(EvtBufferedAiDataReady, status), ErrorPrivilegeNotHeld);
+    EXPECT_EQ(card.m_inputs.EventClearFlag(EvtBufferedAiDataReady, status), Success);
 }
 
 // ---------------------------------------------------------------------------------------------
