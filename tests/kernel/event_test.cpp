@@ -34,4 +34,12 @@ TEST_F(Events, EachSignalEndsOneWait)
     EXPECT_EQ(CloseHandle(events[1]), 0);
 }
 
+TEST_F(Events, OfOneNameAreOne)
+{
+    const HANDLE arrival = DeviceCreatePnpEvent(1, 0x836, 5);
+    EXPECT_EQ(SetEvent(create("Global\\dev_arrived_0x836_5")), 0);
+    EXPECT_EQ(WaitForMultipleObjects(1, &arrival, 0, 0), WAIT_OBJECT_0);
+    EXPECT_EQ(DeviceCreatePnpEvent(2, 0x836, 5), nullptr);
+}
+
 } // namespace

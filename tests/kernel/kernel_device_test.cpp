@@ -1,11 +1,14 @@
 // Kernel devices: how a device's node is opened, and what it takes to refuse it.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <string.h>
 
 #include "linux/ioctls.h"
 #include "sim/kernel.h"
 #include "user/zelutil.h"
+
+using testing::ElementsAre;
+using testing::Pair;
 
 namespace {
 
@@ -41,6 +44,25 @@ TEST_F(KernelDevice, OpensInEveryMode)
         }
         close();
     }
+}
+
+TEST_F(KernelDevice, RegistersAreReachedInAlignedPieces)
+{
+    ASSERT_EQ(open(ModeWrite, m_size), Success);
+    std::vector<std::pair<uint64_t, uint32_t>> pieces;
+    m_card.answer(IOCTL_DEV_DBG_REG_IN, [&](const sim::Request& request) {
+        pieces.push_back({request.get<uint64_t>(0), request.get<uint32_t>(8)});
+        request.reply<uint32_t>(12, 0x44332211);
+        return 0;
+    });
+    uint8_t data[8] = {};
+    EXPECT_EQ(DeviceDbgReadRegisters(m_device, 0x1001, 7, data), Success);
+    EXPECT_THAT(pieces, ElementsAre(Pair(0x1001, 1), Pair(0x1002, 2), Pair(0x1004, 4)));
+    EXPECT_THAT(data, ElementsAre(0x11, 0x11, 0x22, 0x11, 0x22, 0x33, 0x44, 0));
+
+    m_card.refuse(IOCTL_DEV_DBG_REG_IN);
+    EXPECT_NE(DeviceDbgReadRegisters(m_device, 0x1001, 7, data), Success);
+    close();
 }
 
 TEST_F(KernelDevice, AReaderCannotStoreIntoTheBlock)
