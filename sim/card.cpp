@@ -135,12 +135,6 @@ void Card::refuse(uint32_t request)
     m_refused.insert(request);
 }
 
-void Card::accept(uint32_t request)
-{
-    MachineLock lock;
-    m_refused.erase(request);
-}
-
 void Card::answer(uint32_t request, Handler handler, size_t argumentSize)
 {
     MachineLock lock;

@@ -65,9 +65,8 @@ public:
     std::vector<Request> requests(uint32_t request) const;
     void forgetRequests();
 
-    // Lets requests of this number fail, or succeed again.
+    // Lets requests of this number fail from now on.
     void refuse(uint32_t request);
-    void accept(uint32_t request);
     // Answers requests of this number in place of the card's own behaviour; the handler returns 0 or an
     // errno. `argumentSize` is the size of the block that comes with a request whose own is not known here.
     using Handler = std::function<int(const Request&)>;

@@ -1,4 +1,5 @@
 // PCI multifunction cards, 16 bits.
+#include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 
@@ -36,17 +37,7 @@ extern const Family kl247 = {
             .latest = {.offset = 0x154},
             .clocked =
                 {
-                    .layout = {.size = 48,
-                               .mark = 0x00,
-                               .start = 0x04,
-                               .count = 0x08,
-                               .mask = 0x0C,
-                               .clockSource = 0x10,
-                               .rate = 0x14,
-                               .sectionLength = 0x20,
-                               .sectionCount = 0x24,
-                               .cycles = 0x28,
-                               .ringLength = 0x2C},
+                    .layout = pciParameters(48),
                     .parameters = 0x70,
                     .divider = {.timeBase = 40e6, .word = 0x1C, .shared = true},
                     .driverRing = true,
@@ -56,13 +47,7 @@ extern const Family kl247 = {
                     .unit = 0xB4,
                     .recordCount = 0xC4,
                     .firstRecord = 0xC8,
-                    .record = {.table = 0xD8,
-                               .size = 24,
-                               .flags = 0,
-                               .closed = 4,
-                               .offset = 4,
-                               .written = 8,
-                               .read = 16},
+                    .record = pciRecords(0xD8, 4),
                 },
         },
 };

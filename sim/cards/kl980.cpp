@@ -1,4 +1,5 @@
 // PCI analog-input card with 32 channels.
+#include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 
@@ -34,17 +35,7 @@ extern const Family kl980 = {
             .latest = {.offset = 0x154},
             .clocked =
                 {
-                    .layout = {.size = 88,
-                               .mark = 0x00,
-                               .start = 0x04,
-                               .count = 0x08,
-                               .mask = 0x0C,
-                               .clockSource = 0x10,
-                               .rate = 0x14,
-                               .sectionLength = 0x20,
-                               .sectionCount = 0x24,
-                               .cycles = 0x28,
-                               .ringLength = 0x2C},
+                    .layout = pciParameters(88),
                     .parameters = 0xA0,
                     .divider = {.timeBase = 40e6, .word = 0x1C, .shared = true},
                     .driverRing = true,
@@ -55,13 +46,7 @@ extern const Family kl980 = {
                     .unit = 0x10C,
                     .recordCount = 0x120,
                     .firstRecord = 0x124,
-                    .record = {.table = 0x138,
-                               .size = 24,
-                               .flags = 0,
-                               .closed = 2,
-                               .offset = 4,
-                               .written = 8,
-                               .read = 16},
+                    .record = pciRecords(0x138, 2),
                 },
         },
 };

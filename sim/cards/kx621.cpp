@@ -1,5 +1,6 @@
 // Analog-input cards for sound and vibration.
 #include "sim/card.h"
+#include "sim/cards/layouts.h"
 
 namespace sim {
 
@@ -51,17 +52,7 @@ extern const Family kx621 = {
             .latest = {.offset = 0x1A0},
             .clocked =
                 {
-                    .layout = {.size = 136,
-                               .mark = 0x00,
-                               .start = 0x04,
-                               .count = 0x08,
-                               .mask = 0x0C,
-                               .clockSource = 0x10,
-                               .rate = 0x14,
-                               .sectionLength = 0x28,
-                               .sectionCount = 0x2C,
-                               .cycles = 0x30,
-                               .ringLength = 0x34},
+                    .layout = kVibrationParameters,
                     .parameters = 0xA8,
                     .scanRate = scanRate,
                     .state = 0x134,

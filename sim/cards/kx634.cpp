@@ -1,5 +1,6 @@
 // Analog-input card for vibration sensors.
 #include "sim/card.h"
+#include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 
 namespace sim {
@@ -55,17 +56,7 @@ extern const Family kx634 = {
             .latest = {.offset = 0x154, .step = 8},
             .clocked =
                 {
-                    .layout = {.size = 136,
-                               .mark = 0,
-                               .start = 4,
-                               .count = 8,
-                               .mask = 12,
-                               .clockSource = 16,
-                               .rate = 20,
-                               .sectionLength = 40,
-                               .sectionCount = 44,
-                               .cycles = 48,
-                               .ringLength = 52},
+                    .layout = kVibrationParameters,
                     .parameters = 412,
                     .scanRate = scanRate,
                     .state = 552,

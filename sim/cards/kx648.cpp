@@ -1,4 +1,5 @@
 // Analog-input card with 32 channels.
+#include "sim/cards/layouts.h"
 #include "sim/family.h"
 
 namespace sim {
@@ -45,17 +46,7 @@ extern const Family kx648 = {
             .latest = {.offset = 0x154, .step = 8},
             .clocked =
                 {
-                    .layout = {.size = 128,
-                               .mark = 0,
-                               .start = 4,
-                               .count = 8,
-                               .mask = 12,
-                               .clockSource = 16,
-                               .rate = 20,
-                               .sectionLength = 32,
-                               .sectionCount = 36,
-                               .cycles = 40,
-                               .ringLength = 44},
+                    .layout = pciParameters(128),
                     .parameters = 212,
                     .divider = {.timeBase = 100e6, .word = 28, .shared = true},
                     .state = 344,

@@ -1,4 +1,5 @@
 // Multifunction cards of the first generation, 12 bits.
+#include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 
@@ -37,16 +38,7 @@ extern const Family kx655 = {
             .latest = {.offset = 0x1000},
             .clocked =
                 {
-                    .layout = {.size = 144,
-                               .mark = 0x00,
-                               .start = 0x04,
-                               .count = 0x08,
-                               .clockSource = 0x1C,
-                               .rate = 0x20,
-                               .sectionLength = 0x30,
-                               .sectionCount = 0x34,
-                               .cycles = 0x38,
-                               .ringLength = 0x3C},
+                    .layout = firstGenerationParameters(0),
                     .parameters = 0xA0,
                     .divider = {.timeBase = 100e6, .word = 0x28, .shared = true},
                     .state = 0x134,

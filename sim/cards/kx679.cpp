@@ -1,4 +1,5 @@
 // Multifunction cards of the first generation.
+#include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 
@@ -38,15 +39,7 @@ extern const Family kx679 = {
             .latest = {.offset = 0x1000},
             .clocked =
                 {
-                    .layout = {.size = 144,
-                               .start = 0x04,
-                               .count = 0x08,
-                               .clockSource = 0x1C,
-                               .rate = 0x20,
-                               .sectionLength = 0x30,
-                               .sectionCount = 0x34,
-                               .cycles = 0x38,
-                               .ringLength = 0x3C},
+                    .layout = firstGenerationParameters(-1),
                     .parameters = 0xB4,
                     .divider = {.timeBase = 100e6, .word = 0x28, .shared = true},
                     .state = 0x148,

@@ -1,4 +1,5 @@
 // USB multifunction modules.
+#include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 
@@ -34,17 +35,7 @@ extern const Family rv302 = {
             .sampleBits = 16,
             .clocked =
                 {
-                    .layout = {.size = 48,
-                               .mark = 0x00,
-                               .start = 0x04,
-                               .count = 0x08,
-                               .mask = 0x0C,
-                               .clockSource = 0x10,
-                               .rate = 0x14,
-                               .sectionLength = 0x20,
-                               .sectionCount = 0x24,
-                               .cycles = 0x28,
-                               .ringLength = 0x2C},
+                    .layout = pciParameters(48),
                     .parameters = 0x40,
                     .divider = {.timeBase = 10e6, .word = 0x1C, .lessOne = false, .shared = true},
                     .state = 0x74,
@@ -53,13 +44,7 @@ extern const Family rv302 = {
                     .stopCount = 0x9C,
                     .recordCount = 0x90,
                     .firstRecord = 0x94,
-                    .record = {.table = 0xA4,
-                               .size = 24,
-                               .flags = 0,
-                               .closed = 0x02,
-                               .offset = 4,
-                               .written = 8,
-                               .read = 16},
+                    .record = pciRecords(0xA4, 2),
                     .writePosition = 0x84,
                 },
         },

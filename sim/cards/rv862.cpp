@@ -1,5 +1,6 @@
 // USB module for sound and vibration.
 #include "sim/card.h"
+#include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 
 namespace sim {
@@ -53,17 +54,7 @@ extern const Family rv862 = {
             .sampleBits = 24,
             .clocked =
                 {
-                    .layout = {.size = 136,
-                               .mark = 0x00,
-                               .start = 0x04,
-                               .count = 0x08,
-                               .mask = 0x0C,
-                               .clockSource = 0x10,
-                               .rate = 0x14,
-                               .sectionLength = 0x28,
-                               .sectionCount = 0x2C,
-                               .cycles = 0x30,
-                               .ringLength = 0x34},
+                    .layout = kVibrationParameters,
                     .parameters = 0x48,
                     .scanRate = scanRate,
                     .state = 0xD4,

@@ -1,0 +1,61 @@
+// Blocks of memory that several families have in common.
+#ifndef ZELK_SIM_LAYOUTS_H
+#define ZELK_SIM_LAYOUTS_H
+
+#include "sim/clocked_input_model.h"
+
+namespace sim {
+
+// The settings of a clocked acquisition on the PCI cards and what was made after them.
+constexpr ParameterLayout pciParameters(uint32_t size)
+{
+    return {.size = size,
+            .mark = 0x00,
+            .start = 0x04,
+            .count = 0x08,
+            .mask = 0x0C,
+            .clockSource = 0x10,
+            .rate = 0x14,
+            .sectionLength = 0x20,
+            .sectionCount = 0x24,
+            .cycles = 0x28,
+            .ringLength = 0x2C};
+}
+
+// Their records.
+constexpr RecordLayout pciRecords(uint32_t table, uint8_t closed)
+{
+    return {.table = table, .size = 24, .flags = 0, .closed = closed, .offset = 4, .written = 8, .read = 16};
+}
+
+// The settings on cards and modules for sound and vibration, whose clocks take two words more.
+constexpr ParameterLayout kVibrationParameters = {.size = 136,
+                                                  .mark = 0x00,
+                                                  .start = 0x04,
+                                                  .count = 0x08,
+                                                  .mask = 0x0C,
+                                                  .clockSource = 0x10,
+                                                  .rate = 0x14,
+                                                  .sectionLength = 0x28,
+                                                  .sectionCount = 0x2C,
+                                                  .cycles = 0x30,
+                                                  .ringLength = 0x34};
+
+// And on the multifunction cards of the first generation, some of which have no mark.
+constexpr ParameterLayout firstGenerationParameters(int32_t mark)
+{
+    return {.size = 144,
+            .mark = mark,
+            .start = 0x04,
+            .count = 0x08,
+            .clockSource = 0x1C,
+            .rate = 0x20,
+            .sectionLength = 0x30,
+            .sectionCount = 0x34,
+            .cycles = 0x38,
+            .ringLength = 0x3C};
+}
+
+} // namespace sim
+
+#endif
