@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "sim/kernel.h"
+#include "sim/modules/analog_input.h"
 #include "user/daq_module.h"
 
 namespace {
@@ -69,7 +70,7 @@ void measure(benchmark::State& state, Take take)
     for (auto _ : state) {
         state.PauseTiming();
         TBufferedAiCtrl_Start(control.get());
-        card.analogInput->clocked.acquire(kScans);
+        card.module<sim::AnalogInput>()->clocked.acquire(kScans);
         state.ResumeTiming();
         take(control.get(), volts.data());
         benchmark::ClobberMemory();

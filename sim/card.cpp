@@ -24,8 +24,9 @@ constexpr uint64_t kBaseAddressStep = 0x100000;
 
 } // namespace
 
-Card::Card(int32_t number, const Family& family, const Product& product, Clock& clock)
-    : number(number)
+Card::Card(Place place, const Family& family, const Product& product, Clock& clock)
+    : number(place.number)
+    , slot(place.slot)
     , path("/dev/daq" + std::to_string(number))
     , family(family)
     , product(product)
@@ -33,21 +34,25 @@ Card::Card(int32_t number, const Family& family, const Product& product, Clock& 
     , block(nullptr, 0)
     , registers(nullptr, 0)
     , mailbox(nullptr, 0)
+    , m_boardId(place.boardId)
 {
     if (family.registerPages != 0) {
         const size_t size = size_t(family.registerPages) * size_t(getpagesize());
         m_window = std::make_unique<MemoryFile>(size + kMailboxSize);
         registers = Registers(m_window->base() + family.registersAt, size - family.registersAt);
         mailbox = Registers(m_window->base() + size, kMailboxSize);
-        mailbox.onWrite(0, [this](uint32_t command) { runMailboxCommand(command); });
+        mailbox.onWrite(0, [this](uint32_t command) { answerMailbox(command); });
     }
     if (family.time.counter) {
         registers.onRead(family.time.counter, [this] { return uint32_t(ticksAt(this->clock.now())); });
         registers.onRead(family.time.counter + 4,
                          [this] { return uint32_t(ticksAt(this->clock.now()) >> 32); });
     }
-    if (family.analogInput.channels) {
-        analogInput = std::make_unique<AnalogInput>(*this);
+    countEvents(family.eventWords, family.events);
+    for (const MakeModule make : family.modules) {
+        if (std::unique_ptr<Module> made = make(*this)) {
+            m_modules.push_back(std::move(made));
+        }
     }
     powerUp();
 }
@@ -59,9 +64,13 @@ void Card::powerUp()
     block = Memory(m_blockFile->base(), family.blockSize);
     block.set(0, family.blockSize);
     block.set(4, product.id);
+    block.set(family.boardId, m_boardId);
     block.set(family.boardVersion, kBoardVersion);
     if (family.firmwareVersion) {
         block.set(family.firmwareVersion, kFirmwareVersion);
+    }
+    if (family.slot) {
+        block.set(family.slot, slot);
     }
     if (family.interrupt.size) {
         block.set(family.interrupt.offset, kInterrupt);
@@ -71,8 +80,8 @@ void Card::powerUp()
                   kFirstBaseAddress + at / sizeof(uint64_t) * kBaseAddressStep + family.registersAt);
     }
     synchronizeTime();
-    if (analogInput) {
-        analogInput->powerUp();
+    for (const auto& each : m_modules) {
+        each->powerUp();
     }
     if (family.powerUp) {
         family.powerUp(*this);
@@ -86,10 +95,40 @@ const MemoryFile* Card::fileAt(uint64_t offset) const
         return m_blockFile.get();
     case kWindowOffset:
         return m_window.get();
-    case kRingOffset:
-        return analogInput ? analogInput->clocked.m_kernelRing.get() : nullptr;
-    default:
-        return nullptr;
+    }
+    for (const auto& each : m_modules) {
+        if (const MemoryFile* file = each->fileAt(offset)) {
+            return file;
+        }
+    }
+    return nullptr;
+}
+
+void Card::tick()
+{
+    if (m_present) {
+        for (const auto& each : m_modules) {
+            each->tick();
+        }
+    }
+}
+
+void Card::joinBench()
+{
+    MachineLock lock;
+    for (const auto& each : m_modules) {
+        each->joinBench();
+    }
+}
+
+void Card::countEvents(uint32_t firstWord, std::initializer_list<EventWords> events)
+{
+    uint32_t word = firstWord;
+    for (const EventWords& row : events) {
+        for (uint32_t position = 0; position < row.count; position++) {
+            m_eventWords[EventId(row.first + position)] = word;
+            word += sizeof(uint32_t);
+        }
     }
 }
 
@@ -100,7 +139,6 @@ uint64_t Card::ticksAt(uint64_t time) const
                     (model.rate ? block.get<double>(model.rate) : model.ticksPerSecond));
 }
 
-// Notes which value of the card's counter belongs to which time of the host.
 void Card::synchronizeTime()
 {
     if (family.time.originTicks) {
@@ -144,13 +182,8 @@ void Card::answer(uint32_t request, Handler handler, size_t argumentSize)
 void Card::signal(EventId event)
 {
     MachineLock lock;
-    uint32_t word = family.eventWords;
-    for (const EventWords& events : family.events) {
-        const uint32_t position = uint32_t(event) - uint32_t(events.first);
-        if (position < events.count) {
-            block.add(word + position * 4, 1);
-        }
-        word += events.count * 4;
+    if (const auto word = m_eventWords.find(event); word != m_eventWords.end()) {
+        block.add(word->second, 1);
     }
     const auto handles = m_events.equal_range(event);
     for (auto handle = handles.first; handle != handles.second; ++handle) {

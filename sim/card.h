@@ -9,7 +9,6 @@
 #include <string>
 #include <vector>
 
-#include "sim/analog_input.h"
 #include "sim/clock.h"
 #include "sim/family.h"
 #include "sim/memory.h"
@@ -17,33 +16,21 @@
 
 namespace sim {
 
-// A request that a driver sent to a card.
-struct Request {
-    uint32_t number;            // IOCTL_...
-    uintptr_t argument;         // a value, or the address of a block
-    std::vector<uint8_t> bytes; // that block as it was sent
-
-    template <class T>
-    T get(uint32_t offset) const
-    {
-        return Memory(const_cast<uint8_t*>(bytes.data()), bytes.size()).get<T>(offset);
-    }
-
-    // Writes into the driver's block.
-    template <class T>
-    void reply(uint32_t offset, T value) const
-    {
-        Memory(reinterpret_cast<uint8_t*>(argument), bytes.size()).set(offset, value);
-    }
+// Where a card stands among the others of the machine.
+struct Place {
+    int32_t number; // its device number
+    uint32_t boardId;
+    uint32_t slot; // in the chassis, from 1 on; 0 for what needs none
 };
 
 class ZEL_EXPORT Card {
 public:
-    Card(int32_t number, const Family& family, const Product& product, Clock& clock);
+    Card(Place place, const Family& family, const Product& product, Clock& clock);
     Card(const Card&) = delete;
     Card& operator=(const Card&) = delete;
 
     const int32_t number; // its device number
+    const uint32_t slot;
     const std::string path;
     const Family& family;
     const Product& product;
@@ -53,10 +40,21 @@ public:
     Registers registers; // the register window; none on a USB module
     Registers mailbox;   // the command mailbox behind it
 
-    std::unique_ptr<AnalogInput> analogInput; // null when it has none
+    // One of its modules; null when it has none of this kind.
+    template <class Kind>
+    Kind* module() const
+    {
+        for (const auto& each : m_modules) {
+            if (auto* found = dynamic_cast<Kind*>(each.get())) {
+                return found;
+            }
+        }
+        return nullptr;
+    }
 
     // What was written through the mailbox, by address: firmware, the private region.
     std::map<uint32_t, std::vector<uint8_t>> flash;
+    bool mailboxHangs = false; // commands stay busy for ever
     bool watchdogFired = false;
     // Registers that a USB module shows through commands of its controller, by number.
     std::map<uint32_t, uint32_t> controllerRegisters;
@@ -80,8 +78,16 @@ public:
     void replug();
     bool present() const { return m_present; }
 
+    // Wires the terminals as on the bench where unchanged programs find their cards.
+    void joinBench();
+
+    // For its modules
+    void countEvents(uint32_t firstWord, std::initializer_list<EventWords> events);
+    // Notes which value of the card's counter belongs to which time of the host.
+    void synchronizeTime();
+    uint64_t ticksAt(uint64_t time) const; // of the card's counter
+
 private:
-    friend class ClockedInput;
     friend class Kernel;
 
     struct Answer {
@@ -92,24 +98,35 @@ private:
     void powerUp();
     // What the device node shows to `mmap` at an offset; null when there is nothing.
     const MemoryFile* fileAt(uint64_t offset) const;
-    void synchronizeTime();
-    uint64_t ticksAt(uint64_t time) const; // of the card's counter
+    void tick();
     void signalPlugAndPlay(const char* change);
     int request(uint32_t number, uintptr_t argument);
+    size_t argumentSize(uint32_t request, uintptr_t argument) const;
     int serve(const Request& request);
     int accessRegisters(const Request& request);
     int commandWatchdog(const Request& request);
-    void runMailboxCommand(uint32_t command);
+    void answerMailbox(uint32_t command);
+    bool runMailboxCommand(uint32_t command);
 
     std::unique_ptr<MemoryFile> m_blockFile; // its descriptor is the device node
     std::unique_ptr<MemoryFile> m_window;    // registers and mailbox; null for a USB module
+    uint32_t m_boardId;
     bool m_present = true;
     uint64_t m_signalFilter = 0; // of the chassis, as programs set it
     std::vector<Request> m_requests;
     std::set<uint32_t> m_refused;
     std::map<uint32_t, Answer> m_answers;
     std::multimap<EventId, uint32_t> m_events; // to the handles registered for each
+    std::map<EventId, uint32_t> m_eventWords;  // where the block counts them
+    std::vector<std::unique_ptr<Module>> m_modules;
 };
+
+// A module that only some products of a family have, as in `only<module<AnalogInput, kInputs>, 0x854>`.
+template <MakeModule make, uint32_t... products>
+std::unique_ptr<Module> only(Card& card)
+{
+    return ((card.product.id == products) || ...) ? make(card) : nullptr;
+}
 
 } // namespace sim
 

@@ -1,5 +1,5 @@
 // The time of the simulated machine. It stands still until something takes time: scans that a test asks for,
-// a driver's pause. A demonstration lets it run with the real one.
+// or `Kernel::advance`. A demonstration lets it run with the real one.
 #ifndef ZELK_SIM_CLOCK_H
 #define ZELK_SIM_CLOCK_H
 

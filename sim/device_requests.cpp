@@ -15,17 +15,22 @@ namespace {
 
 constexpr uint32_t kWatchdogPatternAt = 12; // after command, time and reply
 
-// Size of the block that a request's argument points to; 0 when the argument is a value.
-size_t argumentSize(uint32_t request, uintptr_t argument, const Family& family)
+void replyText(const Request& request, const std::string& text)
 {
+    memcpy(reinterpret_cast<char*>(request.argument), text.c_str(), text.size() + 1);
+}
+
+} // namespace
+
+// Size of the block that a request's argument points to; 0 when the argument is a value.
+size_t Card::argumentSize(uint32_t request, uintptr_t argument) const
+{
+    for (const auto& each : m_modules) {
+        if (const size_t size = each->argumentSize(request, argument)) {
+            return size;
+        }
+    }
     switch (request) {
-    case IOCTL_AI_SET_CH: // {flags, first channel, count, then 6 bytes for each channel}
-        return 12 + 6 * std::min<size_t>(reinterpret_cast<const uint32_t*>(argument)[2], 32);
-    case IOCTL_FAI_SET_PARAM:
-        return family.analogInput.clocked.layout.size;
-    case IOCTL_FAI_EXEC:
-        return 8;
-    case IOCTL_AI_READ_CH:
     case IOCTL_DEV_REGISTER_EVENT:
     case IOCTL_DEV_DBG_REG_IN:
     case IOCTL_DEV_DBG_REG_OUT:
@@ -50,20 +55,13 @@ size_t argumentSize(uint32_t request, uintptr_t argument, const Family& family)
     }
 }
 
-void replyText(const Request& request, const std::string& text)
-{
-    memcpy(reinterpret_cast<char*>(request.argument), text.c_str(), text.size() + 1);
-}
-
-} // namespace
-
 int Card::request(uint32_t number, uintptr_t argument)
 {
     if (!m_present) {
         return ENODEV;
     }
     const auto answer = m_answers.find(number);
-    size_t size = argumentSize(number, argument, family);
+    size_t size = argumentSize(number, argument);
     if (answer != m_answers.end() && answer->second.argumentSize != 0) {
         size = answer->second.argumentSize;
     }
@@ -81,6 +79,11 @@ int Card::request(uint32_t number, uintptr_t argument)
 
 int Card::serve(const Request& request)
 {
+    for (const auto& each : m_modules) {
+        if (const int error = each->serve(request); error != ENOTTY) {
+            return error;
+        }
+    }
     switch (request.number) {
     case IOCTL_DEV_REGISTER_EVENT:
         m_events.emplace(EventId(request.get<int32_t>(0)), request.get<uint32_t>(8));
@@ -95,7 +98,8 @@ int Card::serve(const Request& request)
         replyText(request, "4, 1, 2, 3");
         return 0;
     case IOCTL_DEV_SET_BOARDID:
-        block.set(family.boardId, uint32_t(request.argument));
+        m_boardId = uint32_t(request.argument);
+        block.set(family.boardId, m_boardId);
         return 0;
     case IOCTL_DEV_DBG_REG_IN:
     case IOCTL_DEV_DBG_REG_OUT:
@@ -133,7 +137,7 @@ int Card::serve(const Request& request)
     case IOCTL_DEV_SET_REP_CFG:
         return 0;
     default:
-        return analogInput ? analogInput->request(request) : ENOTTY;
+        return ENOTTY;
     }
 }
 
@@ -182,37 +186,45 @@ int Card::commandWatchdog(const Request& request)
 }
 
 // The mailbox holds command and status, an address, a length, the sum of the data bytes, and the data.
-void Card::runMailboxCommand(uint32_t command)
+void Card::answerMailbox(uint32_t command)
 {
     constexpr uint32_t kBusy = 0x01;
     constexpr uint32_t kAccepted = 0x80;
+    if ((command & kBusy) && !mailboxHangs) {
+        const bool accepted = runMailboxCommand(command);
+        mailbox.set(0, (command & ~(kBusy | kAccepted)) | (accepted ? kAccepted : 0));
+    }
+}
+
+bool Card::runMailboxCommand(uint32_t command)
+{
+    for (const auto& each : m_modules) {
+        if (const std::optional<bool> accepted = each->runMailboxCommand(command)) {
+            return *accepted;
+        }
+    }
     enum Code : uint32_t { Read = 1, Write = 2, SetAddress = 3 };
     constexpr uint32_t kReadDataAt = 16;
-    if (!(command & kBusy)) {
-        return;
-    }
     const uint32_t address = mailbox.get<uint32_t>(4);
     const uint32_t length = std::min(mailbox.get<uint32_t>(8), uint32_t(mailbox.size()) - family.mailboxData);
-    bool accepted = true;
     switch (command >> 4 & 3) {
     case Read:
         flash[address].resize(length);
         memcpy(mailbox.at(kReadDataAt, length), flash[address].data(), length);
-        break;
+        return true;
     case Write: {
         const uint8_t* data = mailbox.at(family.mailboxData, length);
-        accepted = std::accumulate(data, data + length, 0u) == mailbox.get<uint32_t>(12);
-        if (accepted) {
-            flash[address].assign(data, data + length);
+        if (std::accumulate(data, data + length, 0u) != mailbox.get<uint32_t>(12)) {
+            return false;
         }
-        break;
+        flash[address].assign(data, data + length);
+        return true;
     }
     case SetAddress:
-        break;
+        return true;
     default:
-        accepted = false;
+        return false;
     }
-    mailbox.set(0, (command & ~(kBusy | kAccepted)) | (accepted ? kAccepted : 0));
 }
 
 } // namespace sim

@@ -6,15 +6,15 @@
 #include <stdint.h>
 
 #include <initializer_list>
+#include <memory>
 #include <span>
 
-#include "sim/analog_input_model.h"
+#include "sim/module.h"
 #include "zelkctrl.h"
 
 namespace sim {
 
 class Card;
-struct Request;
 
 struct Product {
     uint32_t id;
@@ -52,6 +52,15 @@ constexpr uint64_t kBlockOffset = 0;
 constexpr uint64_t kWindowOffset = 0x100000;
 constexpr uint64_t kRingOffset = 0x200000;
 
+// How a card makes one of its modules: its class and its data sheet, as in `module<AnalogInput, kInputs>`.
+using MakeModule = std::unique_ptr<Module> (*)(Card& card);
+
+template <class Kind, const auto&... models>
+std::unique_ptr<Module> module(Card& card)
+{
+    return std::make_unique<Kind>(card, models...);
+}
+
 struct Family {
     const char* driver; // the plug-in that serves it
     std::initializer_list<Product> products;
@@ -60,6 +69,7 @@ struct Family {
     uint32_t boardId;
     uint32_t boardVersion;
     uint32_t firmwareVersion = 0; // 0: not reported
+    uint32_t slot = 0;            // of a module in its chassis
     Field interrupt = {};
     Field baseAddresses = {};
 
@@ -70,7 +80,7 @@ struct Family {
     TimeModel time = {};
     uint32_t eventWords = 0;
     std::initializer_list<EventWords> events = {};
-    AnalogInputModel analogInput = {};
+    std::initializer_list<MakeModule> modules = {};
     // Fills in what else the kernel driver finds in a card that has just got power.
     void (*powerUp)(Card& card) = nullptr;
     // What a module answers to a control transfer over USB, in the request's block.

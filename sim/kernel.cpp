@@ -182,8 +182,19 @@ struct Kernel::Calls {
         return running ? running->m_clock.now() : realMachine.now();
     }
 
-    // Time passes at once.
-    static void pause(uint32_t) { std::this_thread::yield(); }
+    static std::function<void(uint32_t)> pauseHandler()
+    {
+        MachineLock lock;
+        return running ? running->m_pauseHandler : nullptr;
+    }
+
+    static void pause(uint32_t microseconds)
+    {
+        if (const auto handler = pauseHandler()) {
+            handler(microseconds);
+        }
+        std::this_thread::yield();
+    }
 
     // The members stay in place for good: threads of the libraries that outlive a kernel go on using them.
     static bool install()
@@ -245,10 +256,11 @@ static void addToDatabase(const Card& card)
     DEVICE_HWINFO_EX hardware = {};
     hardware.DeviceNumber = uint32_t(card.number);
     hardware.ProductId = card.product.id;
+    hardware.BoardId = card.block.get<uint32_t>(card.family.boardId);
     hardware.BusSlot = 1;
     hardware.DriverSpec = DRVSPEC_OV4;
     strcpy(hardware.DriverName, card.family.driver);
-    const std::string description = card.product.name + std::string(",BID#0");
+    const std::string description = card.product.name + (",BID#" + std::to_string(hardware.BoardId));
     if (UpdateDeviceInfoDB(hardware, card.path.c_str()) != Success ||
         UpdateDeviceFieldADB(card.number, DFN_DESC, description.c_str()) != Success) {
         throw std::runtime_error("the simulated machine's database cannot be written");
@@ -265,10 +277,35 @@ Card& Kernel::plugIn(uint32_t productId)
                                            [&](const Product& each) { return each.id == productId; });
 
     MachineLock lock;
-    const int32_t number = int32_t(m_cards.size());
-    m_cards.push_back(std::make_unique<Card>(number, *family, product, m_clock));
+    Place place = {.number = int32_t(m_cards.size()), .boardId = 0, .slot = family->slot ? 1u : 0u};
+    for (const auto& other : m_cards) {
+        place.boardId += strcmp(other->product.name, product.name) == 0;
+        place.slot += family->slot && other->family.slot;
+    }
+    m_cards.push_back(std::make_unique<Card>(place, *family, product, m_clock));
     addToDatabase(*m_cards.back());
     return *m_cards.back();
+}
+
+void Kernel::onPause(std::function<void(uint32_t)> handler)
+{
+    MachineLock lock;
+    m_pauseHandler = std::move(handler);
+}
+
+void Kernel::tick()
+{
+    MachineLock lock;
+    for (const auto& card : m_cards) {
+        card->tick();
+    }
+}
+
+void Kernel::advance(uint64_t microseconds)
+{
+    MachineLock lock;
+    m_clock.advance(microseconds);
+    tick();
 }
 
 void Kernel::run()
@@ -277,14 +314,7 @@ void Kernel::run()
     m_clock.run();
     m_ticks = std::jthread([this](std::stop_token stop) {
         while (!stop.stop_requested()) {
-            {
-                MachineLock lock;
-                for (const auto& card : m_cards) {
-                    if (card->analogInput) {
-                        card->analogInput->clocked.catchUp();
-                    }
-                }
-            }
+            tick();
             std::this_thread::sleep_for(kTick);
         }
     });

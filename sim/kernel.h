@@ -28,12 +28,18 @@ public:
     Kernel(const Kernel&) = delete;
     Kernel& operator=(const Kernel&) = delete;
 
-    // Adds a card of a known product, with the lowest free device number. The card lives as long as the
-    // kernel.
+    // Adds a card of a known product, with the lowest free device number, the next board id of its model and,
+    // if it needs one, the next slot of the chassis. The card lives as long as the kernel.
     Card& plugIn(uint32_t productId);
 
-    // From now on time runs as it really does, and acquisitions go on by themselves.
+    // Lets time pass, and the cards do what is due in it.
+    void advance(uint64_t microseconds);
+    // From now on time runs as it really does, and the cards go on by themselves.
     void run();
+
+    // A driver's pauses take no time. `handler` runs in place of each, on the thread that pauses and with the
+    // machine not locked: it may wait.
+    void onPause(std::function<void(uint32_t microseconds)> handler);
 
     const std::vector<std::unique_ptr<Card>>& cards() const { return m_cards; }
     const std::string& folder() const { return m_folder; } // a private one for temporary files
@@ -41,10 +47,13 @@ public:
 private:
     struct Calls;
 
+    void tick();
+
     std::string m_folder;
     std::string m_database;
     Clock m_clock;
     std::vector<std::unique_ptr<Card>> m_cards;
+    std::function<void(uint32_t)> m_pauseHandler;
     std::jthread m_ticks; // ends before the cards go
 };
 

@@ -73,8 +73,8 @@ uint32_t Registers::read(uint32_t offset, uint32_t width)
 void Registers::write(uint32_t offset, uint32_t value, uint32_t width)
 {
     memcpy(at(offset, width), &value, width);
-    const auto hook = m_writes.find(offset);
-    if (hook != m_writes.end()) {
+    const auto hooks = m_writes.equal_range(offset);
+    for (auto hook = hooks.first; hook != hooks.second; ++hook) {
         hook->second(value);
     }
 }

@@ -81,10 +81,10 @@ public:
 
     // `answer` gives what a driver reads at this offset.
     void onRead(uint32_t offset, std::function<uint32_t()> answer) { m_reads[offset] = std::move(answer); }
-    // `react` runs after a driver's write, which already stands in the register.
+    // `react` runs after a driver's write, which already stands in the register. Several may watch one.
     void onWrite(uint32_t offset, std::function<void(uint32_t value)> react)
     {
-        m_writes[offset] = std::move(react);
+        m_writes.emplace(offset, std::move(react));
     }
 
     // A driver's access.
@@ -93,7 +93,7 @@ public:
 
 private:
     std::map<uint32_t, std::function<uint32_t()>> m_reads;
-    std::map<uint32_t, std::function<void(uint32_t)>> m_writes;
+    std::multimap<uint32_t, std::function<void(uint32_t)>> m_writes;
 };
 
 } // namespace sim

@@ -2,9 +2,8 @@
 //
 //     LD_PRELOAD=libzelsim.so ZEL_SIM_CARDS="KX-679 KX-679" program
 //
-// The program finds a card for each name, with the device numbers 0, 1 and so on, and wave forms at all
-// inputs.
-#include <math.h>
+// The program finds a card for each name, with the device numbers 0, 1 and so on, wired as its modules'
+// `joinBench` says.
 #include <stdio.h>
 #include <stdlib.h>
 
@@ -26,19 +25,6 @@ uint32_t findProduct(const std::string& name)
     return 0;
 }
 
-void connectSignals(sim::AnalogInput& input)
-{
-    const sim::Signal signals[] = {
-        sim::sine(4, 1),
-        sim::square(-2, 2, 2),
-        sim::ramp(-3, 3, 0.5),
-        [](double seconds) { return 4 * exp(-3 * fmod(seconds, 1)) * cos(40 * seconds); },
-    };
-    for (uint32_t channel = 0; channel < input.channels(); channel++) {
-        input.connect(channel, signals[channel % std::size(signals)]);
-    }
-}
-
 std::unique_ptr<sim::Kernel> startMachine()
 {
     const char* names = getenv("ZEL_SIM_CARDS");
@@ -53,10 +39,7 @@ std::unique_ptr<sim::Kernel> startMachine()
             fprintf(stderr, "ZEL_SIM_CARDS: there is no simulated %s\n", name.c_str());
             exit(2);
         }
-        sim::Card& card = kernel->plugIn(product);
-        if (card.analogInput) {
-            connectSignals(*card.analogInput);
-        }
+        kernel->plugIn(product).joinBench();
     }
     kernel->run();
     return kernel;

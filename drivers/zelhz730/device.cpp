@@ -1,5 +1,5 @@
 // HZ-730: digital I/O card with triggered pulse outputs.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {

@@ -1,5 +1,5 @@
 // KL-236: multifunction PCI card.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 #include "drivers/zelkl236/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {

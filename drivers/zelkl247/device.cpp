@@ -1,5 +1,5 @@
 // KL-247: multifunction PCI cards.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 #include "drivers/zelkl247/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {

@@ -1,5 +1,5 @@
 // KL-258-BE: PCI card with analog output, digital I/O and a counter.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {

@@ -2,8 +2,8 @@
 #ifndef KL980_ANALOG_INPUT_H
 #define KL980_ANALOG_INPUT_H
 
-#include "drivers/common/ai_module.h"
-#include "drivers/common/input_ranges.h"
+#include "drivers/common/analog/ai_module.h"
+#include "drivers/common/analog/input_ranges.h"
 
 constexpr AiSpec kInputs = {
     .channels = 32,

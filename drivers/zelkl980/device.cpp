@@ -1,5 +1,5 @@
 // KL-980U-BE: analog-input PCI card.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 #include "drivers/zelkl980/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {

@@ -2,8 +2,8 @@
 #ifndef KODA_ANALOG_INPUT_H
 #define KODA_ANALOG_INPUT_H
 
-#include "drivers/common/ai_module.h"
-#include "drivers/common/device_module.h"
+#include "drivers/common/analog/ai_module.h"
+#include "drivers/common/device/device_module.h"
 #include "drivers/zelkoda/routing.h"
 #include "drivers/zelkoda/thermometers.h"
 

@@ -2,7 +2,7 @@
 #ifndef CONTROL_TRANSFER_H
 #define CONTROL_TRANSFER_H
 
-#include "drivers/common/kern_stub.h"
+#include "drivers/common/device/kern_stub.h"
 #include "linux/ioctls.h"
 
 struct ControlTransfer {

@@ -1,6 +1,6 @@
 // The modular USB line: modules in a chassis, each with a block of its own.
-#include "drivers/common/device_spec.h"
-#include "drivers/common/watchdog.h"
+#include "drivers/common/device/device_spec.h"
+#include "drivers/common/device/watchdog.h"
 #include "drivers/zelkoda/analog_input.h"
 #include "drivers/zelkoda/bridge_input.h"
 #include "drivers/zelkoda/routing.h"

@@ -5,7 +5,7 @@
 
 #include <optional>
 
-#include "drivers/common/module_part.h"
+#include "drivers/common/device/module_part.h"
 
 struct RoutingSpec {
     SignalDrop timeBase;     // what feeds endpoint 6 at first

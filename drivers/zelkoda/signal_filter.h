@@ -2,7 +2,7 @@
 #ifndef SIGNAL_FILTER_H
 #define SIGNAL_FILTER_H
 
-#include "drivers/common/module_part.h"
+#include "drivers/common/device/module_part.h"
 
 class SignalFilter final : public ModulePart {
 public:

@@ -1,5 +1,5 @@
 // Digital I/O cards of revision B, some with counters.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 
 namespace {
 

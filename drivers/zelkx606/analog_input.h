@@ -2,7 +2,7 @@
 #ifndef KX606_ANALOG_INPUT_H
 #define KX606_ANALOG_INPUT_H
 
-#include "drivers/common/ai_module.h"
+#include "drivers/common/analog/ai_module.h"
 
 constexpr VRG_INFO kInputRanges[] = {
     {V_Neg5To5, 0, -5, 5},     {V_Neg10To10, 4, -10, 10},   {V_Neg12pt5To12pt5, 5, -12.5, 12.5},

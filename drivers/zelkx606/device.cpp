@@ -1,5 +1,5 @@
 // KX-606-A: analog-input cards.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx606/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {

@@ -1,5 +1,5 @@
 // KX-615: counter card with digital I/O.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {

@@ -1,5 +1,7 @@
 #include "drivers/zelkx621/analog_input.h"
 
+#include "user/platform.h"
+
 namespace {
 
 // The clock of instant reads in the shared block. Only the plug-in writes it.
@@ -30,7 +32,7 @@ void Kx621Inputs::loadClock(uint32_t source, uint32_t ratio, uint32_t tuning, ui
     m_registers.write(kTuning, tuning);
     m_registers.write(kLoad, kLoadAll);
     m_registers.write(kDividers, dividers | kDividersOn);
-    m_kernel.pause(kSettlingTime);
+    zelPlatform.pause(kSettlingTime);
 }
 
 ErrorCode Kx621Inputs::prepareClock()

@@ -1,5 +1,5 @@
 // KX-621: analog-input cards with a converter for each channel.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx621/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {

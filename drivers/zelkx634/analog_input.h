@@ -2,9 +2,9 @@
 #ifndef KX634_ANALOG_INPUT_H
 #define KX634_ANALOG_INPUT_H
 
-#include "drivers/common/ai_module.h"
-#include "drivers/common/input_ranges.h"
-#include "drivers/common/vibration_inputs.h"
+#include "drivers/common/analog/ai_module.h"
+#include "drivers/common/analog/input_ranges.h"
+#include "drivers/common/analog/vibration_inputs.h"
 
 constexpr AiSpec kInputs = {
     .channels = 8,

@@ -1,5 +1,5 @@
 // KX-634: analog-input card for sound and vibration.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx634/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {

@@ -2,7 +2,7 @@
 #ifndef KX648_ANALOG_INPUT_H
 #define KX648_ANALOG_INPUT_H
 
-#include "drivers/common/ai_module.h"
+#include "drivers/common/analog/ai_module.h"
 
 constexpr VRG_INFO kInputRanges[] = {
     {V_Neg10To10, 0, -10, 10}, {V_Neg5To5, 1, -5, 5},     {V_Neg2To2, 2, -2, 2},

@@ -1,5 +1,5 @@
 // KX-648: analog-input card.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx648/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {

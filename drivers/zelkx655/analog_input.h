@@ -2,7 +2,7 @@
 #ifndef KX655_ANALOG_INPUT_H
 #define KX655_ANALOG_INPUT_H
 
-#include "drivers/common/paced_ai_module.h"
+#include "drivers/common/analog/paced_ai_module.h"
 
 constexpr AiSpec kInputs = {
     .channels = 16,

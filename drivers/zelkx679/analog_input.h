@@ -2,7 +2,7 @@
 #ifndef KX679_ANALOG_INPUT_H
 #define KX679_ANALOG_INPUT_H
 
-#include "drivers/common/paced_ai_module.h"
+#include "drivers/common/analog/paced_ai_module.h"
 
 constexpr AiSpec kInputs = {
     .channels = 16,

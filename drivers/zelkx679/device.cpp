@@ -1,5 +1,5 @@
 // KX-679 and QD-679: multifunction cards of the first generation.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx679/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {

@@ -1,5 +1,5 @@
 // KX-693: analog-output cards.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {

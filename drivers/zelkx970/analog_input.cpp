@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "user/platform.h"
+
 namespace {
 
 // Fields of the shared block
@@ -276,7 +278,7 @@ ErrorCode Kx970Inputs::BfdAiStart()
             m_kernel.store<uint32_t>(m_bufferedSpec.state.state, Stopped);
             return Success;
         }
-        m_kernel.pause(m_clocks.settlingTime());
+        zelPlatform.pause(m_clocks.settlingTime());
     }
     return m_buffered.start();
 }
@@ -291,7 +293,7 @@ bool Kx970Inputs::leaveProtection()
             continue;
         }
         requestRange(channel);
-        m_kernel.pause(kProtectionTime);
+        zelPlatform.pause(kProtectionTime);
         const bool tooHigh = (m_registers.read<uint32_t>(kTooHigh) >> channel & 1) != 0;
         if (!tooHigh && !isProtected(channel)) {
             continue;

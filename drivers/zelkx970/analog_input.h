@@ -3,8 +3,8 @@
 #ifndef KX970_ANALOG_INPUT_H
 #define KX970_ANALOG_INPUT_H
 
-#include "drivers/common/ai_module.h"
-#include "drivers/common/event_set.h"
+#include "drivers/common/analog/ai_module.h"
+#include "drivers/common/device/event_set.h"
 #include "drivers/zelkx970/sample_clocks.h"
 #include "drivers/zelkx970/segment_ring.h"
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "drivers/common/input_module.h"
+#include "drivers/common/clocked/input_module.h"
 
 namespace {
 

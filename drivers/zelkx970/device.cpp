@@ -1,5 +1,5 @@
 // KX-970: digitizer cards.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx970/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {

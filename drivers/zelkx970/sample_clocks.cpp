@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "drivers/common/buffered_input_spec.h"
+#include "drivers/common/clocked/buffered_input_spec.h"
 
 namespace {
 

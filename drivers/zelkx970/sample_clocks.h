@@ -4,7 +4,7 @@
 #ifndef SAMPLE_CLOCKS_H
 #define SAMPLE_CLOCKS_H
 
-#include "drivers/common/device_module.h"
+#include "drivers/common/device/device_module.h"
 #include "drivers/zelkx970/clock_plan.h"
 
 // Called with the device locked, and never in `ModeRead`.

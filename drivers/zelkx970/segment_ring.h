@@ -3,8 +3,8 @@
 #ifndef SEGMENT_RING_H
 #define SEGMENT_RING_H
 
-#include "drivers/common/mapping.h"
-#include "drivers/common/record_ring.h"
+#include "drivers/common/clocked/record_ring.h"
+#include "drivers/common/device/mapping.h"
 
 class SegmentRing : public RecordRing {
 public:

@@ -1,5 +1,5 @@
 // KX-981: digital I/O and counter cards.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {

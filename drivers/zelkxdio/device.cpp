@@ -1,5 +1,5 @@
 // Digital I/O cards, some with counters. The kernel driver counts their ports and counters.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {

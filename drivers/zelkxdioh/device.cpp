@@ -1,5 +1,5 @@
 // Digital I/O cards with an interrupt for each channel.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {

@@ -2,7 +2,7 @@
 #ifndef NM527_ANALOG_INPUT_H
 #define NM527_ANALOG_INPUT_H
 
-#include "drivers/common/ai_module.h"
+#include "drivers/common/analog/ai_module.h"
 
 constexpr VRG_INFO kInputRanges[] = {
     {V_Neg5To5, 0, -5, 5},

@@ -1,5 +1,5 @@
 // NM-527: analog-input cards with digital I/O.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 #include "drivers/zelnm527/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {

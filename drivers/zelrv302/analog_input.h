@@ -3,8 +3,8 @@
 #ifndef RV302_ANALOG_INPUT_H
 #define RV302_ANALOG_INPUT_H
 
-#include "drivers/common/ai_module.h"
-#include "drivers/common/input_ranges.h"
+#include "drivers/common/analog/ai_module.h"
+#include "drivers/common/analog/input_ranges.h"
 
 constexpr AiSpec inputs(uint32_t bits, std::span<const VRG_INFO> ranges)
 {

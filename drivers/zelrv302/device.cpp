@@ -1,5 +1,5 @@
 // RV-302 and RV-318: USB multifunction modules.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 #include "drivers/zelrv302/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {

@@ -1,6 +1,6 @@
 // RV-862: USB multifunction module for sound and vibration.
-#include "drivers/common/device_spec.h"
-#include "drivers/common/watchdog.h"
+#include "drivers/common/device/device_spec.h"
+#include "drivers/common/device/watchdog.h"
 #include "drivers/zelrv862/analog_input.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #ifndef RV874_ANALOG_INPUT_H
 #define RV874_ANALOG_INPUT_H
 
-#include "drivers/common/ai_module.h"
+#include "drivers/common/analog/ai_module.h"
 
 constexpr VRG_INFO kInputRanges[] = {
     {V_Neg10To10, 0, -10, 10},

@@ -1,5 +1,5 @@
 // RV-874: USB analog-input module.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 #include "drivers/zelrv874/analog_input.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {

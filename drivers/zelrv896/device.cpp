@@ -1,5 +1,5 @@
 // RV-896: USB analog-output module.
-#include "drivers/common/device_spec.h"
+#include "drivers/common/device/device_spec.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {

@@ -2,8 +2,39 @@
 #include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
+
+namespace {
+
+constexpr AnalogInputModel kInputs = {
+    .channels = 16,
+    .pairs = true,
+    .ranges = kPciRanges,
+    .settings = {0x4C, 0x5C},
+    .channelCount = 0x6C,
+    .sampleBits = 12,
+    .sampleShift = 20,
+    .latest = {.offset = 0x154},
+    .clocked =
+        {
+            .layout = pciParameters(84),
+            .parameters = 0x70,
+            .divider = {.timeBase = 40e6, .word = 0x1C, .shared = true},
+            .driverRing = true,
+            .state = 0xC8,
+            .ringLength = 0xCC,
+            .overrun = 0xE4,
+            .holdOpenRecords = 0xD4,
+            .unit = 0xD8,
+            .recordCount = 0xEC,
+            .firstRecord = 0xF0,
+            .record = pciRecords(0x104, 2),
+        },
+};
+
+} // namespace
 
 extern const Family kl236 = {
     .driver = "zelkl236",
@@ -23,32 +54,7 @@ extern const Family kl236 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .analogInput =
-        {
-            .channels = 16,
-            .pairs = true,
-            .ranges = kPciRanges,
-            .settings = {0x4C, 0x5C},
-            .channelCount = 0x6C,
-            .sampleBits = 12,
-            .sampleShift = 20,
-            .latest = {.offset = 0x154},
-            .clocked =
-                {
-                    .layout = pciParameters(84),
-                    .parameters = 0x70,
-                    .divider = {.timeBase = 40e6, .word = 0x1C, .shared = true},
-                    .driverRing = true,
-                    .state = 0xC8,
-                    .ringLength = 0xCC,
-                    .overrun = 0xE4,
-                    .holdOpenRecords = 0xD4,
-                    .unit = 0xD8,
-                    .recordCount = 0xEC,
-                    .firstRecord = 0xF0,
-                    .record = pciRecords(0x104, 2),
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
 };
 
 } // namespace sim

@@ -2,8 +2,38 @@
 #include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
+
+namespace {
+
+constexpr AnalogInputModel kInputs = {
+    .channels = 16,
+    .pairs = true,
+    .ranges = kPciRanges,
+    .settings = {0x4C, 0x5C},
+    .channelCount = 0x6C,
+    .sampleBits = 16,
+    .sampleShift = 16,
+    .latest = {.offset = 0x154},
+    .clocked =
+        {
+            .layout = pciParameters(48),
+            .parameters = 0x70,
+            .divider = {.timeBase = 40e6, .word = 0x1C, .shared = true},
+            .driverRing = true,
+            .state = 0xA4,
+            .ringLength = 0xA8,
+            .overrun = 0xBC,
+            .unit = 0xB4,
+            .recordCount = 0xC4,
+            .firstRecord = 0xC8,
+            .record = pciRecords(0xD8, 4),
+        },
+};
+
+} // namespace
 
 extern const Family kl247 = {
     .driver = "zelkl247",
@@ -25,31 +55,7 @@ extern const Family kl247 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .analogInput =
-        {
-            .channels = 16,
-            .pairs = true,
-            .ranges = kPciRanges,
-            .settings = {0x4C, 0x5C},
-            .channelCount = 0x6C,
-            .sampleBits = 16,
-            .sampleShift = 16,
-            .latest = {.offset = 0x154},
-            .clocked =
-                {
-                    .layout = pciParameters(48),
-                    .parameters = 0x70,
-                    .divider = {.timeBase = 40e6, .word = 0x1C, .shared = true},
-                    .driverRing = true,
-                    .state = 0xA4,
-                    .ringLength = 0xA8,
-                    .overrun = 0xBC,
-                    .unit = 0xB4,
-                    .recordCount = 0xC4,
-                    .firstRecord = 0xC8,
-                    .record = pciRecords(0xD8, 4),
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
 };
 
 } // namespace sim

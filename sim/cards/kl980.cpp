@@ -2,8 +2,39 @@
 #include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
+
+namespace {
+
+constexpr AnalogInputModel kInputs = {
+    .channels = 32,
+    .pairs = true,
+    .ranges = kPciRanges,
+    .settings = {0x5C, 0x7C},
+    .channelCount = 0x9C,
+    .sampleBits = 12,
+    .sampleShift = 20,
+    .latest = {.offset = 0x154},
+    .clocked =
+        {
+            .layout = pciParameters(88),
+            .parameters = 0xA0,
+            .divider = {.timeBase = 40e6, .word = 0x1C, .shared = true},
+            .driverRing = true,
+            .state = 0xFC,
+            .ringLength = 0x100,
+            .overrun = 0x118,
+            .holdOpenRecords = 0x108,
+            .unit = 0x10C,
+            .recordCount = 0x120,
+            .firstRecord = 0x124,
+            .record = pciRecords(0x138, 2),
+        },
+};
+
+} // namespace
 
 extern const Family kl980 = {
     .driver = "zelkl980",
@@ -23,32 +54,7 @@ extern const Family kl980 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .analogInput =
-        {
-            .channels = 32,
-            .pairs = true,
-            .ranges = kPciRanges,
-            .settings = {0x5C, 0x7C},
-            .channelCount = 0x9C,
-            .sampleBits = 12,
-            .sampleShift = 20,
-            .latest = {.offset = 0x154},
-            .clocked =
-                {
-                    .layout = pciParameters(88),
-                    .parameters = 0xA0,
-                    .divider = {.timeBase = 40e6, .word = 0x1C, .shared = true},
-                    .driverRing = true,
-                    .state = 0xFC,
-                    .ringLength = 0x100,
-                    .overrun = 0x118,
-                    .holdOpenRecords = 0x108,
-                    .unit = 0x10C,
-                    .recordCount = 0x120,
-                    .firstRecord = 0x124,
-                    .record = pciRecords(0x138, 2),
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
 };
 
 } // namespace sim

@@ -1,13 +1,12 @@
 // Modules of the modular USB line: one driver, but a block of its own for each module.
 #include "sim/card.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
 
 namespace {
 
 constexpr TimeModel kTime = {.ticksPerSecond = 100e6, .originTicks = 0x20, .originTime = 0x28};
-
-constexpr uint32_t kSlot = 3; // of a module in its chassis
 
 constexpr std::initializer_list<EventWords> kEvents = {
     {EvtBufferedAiDataReady}, {EvtBufferedAiOverrun}, {EvtBufferedAiStopped}, {EvtBufferedAiCacheOverflow}};
@@ -109,17 +108,17 @@ constexpr ClockedInputModel clockedInput(uint32_t state,
 }
 
 // A control transfer holds a request code, the module's slot and one of its units, a register, and data.
-bool isTransfer(const Request& request, uint32_t code, uint32_t unit, uint32_t address)
+bool isTransfer(const Card& card, const Request& request, uint32_t code, uint32_t unit, uint32_t address)
 {
-    return request.get<uint8_t>(0) == code && request.get<uint8_t>(1) == (kSlot << 4 | unit) &&
+    return request.get<uint8_t>(0) == code && request.get<uint8_t>(1) == (card.slot << 4 | unit) &&
            request.get<uint16_t>(2) == address;
 }
 
 void reportSensors(Card& card, const Request& request)
 {
-    if (isTransfer(request, 1, 2, 0x83)) {
-        request.reply(4, card.analogInput->shortedSensors);
-        request.reply(8, card.analogInput->openSensors);
+    if (isTransfer(card, request, 1, 2, 0x83)) {
+        request.reply(4, card.module<AnalogInput>()->shortedSensors);
+        request.reply(8, card.module<AnalogInput>()->openSensors);
     }
 }
 
@@ -127,12 +126,71 @@ void reportSensors(Card& card, const Request& request)
 void commandController(Card& card, const Request& request)
 {
     constexpr uint32_t kAsked = ~0u; // where the number of the register asked for is kept
-    if (isTransfer(request, 3, 1, 0x20)) {
+    if (isTransfer(card, request, 3, 1, 0x20)) {
         card.controllerRegisters[kAsked] = request.get<uint32_t>(4);
-    } else if (isTransfer(request, 3, 1, 0x21)) {
+    } else if (isTransfer(card, request, 3, 1, 0x21)) {
         request.reply(8, card.controllerRegisters[card.controllerRegisters[kAsked]]);
     }
 }
+
+constexpr AnalogInputModel kInputs214 = {
+    .channels = 4,
+    .ranges = kRanges214,
+    .settings = {0x34, 0x38, 0x3C, 0, 0, 0x40},
+    .channelCount = 0x30,
+    .sampleBits = 24,
+    .sampleShift = 8,
+    .codeAlone = true,
+    .calibration = {.offset = 0x44},
+    .clocked = clockedInput(0x15C, scanRate214),
+};
+
+constexpr AnalogInputModel kInputs226 = {
+    .channels = 8,
+    .ranges = kRanges226,
+    .settings = {0x34, 0x3C},
+    .channelCount = 0x30,
+    .sampleBits = 24,
+    .sampleShift = 8,
+    .codeAlone = true,
+    .calibration = {.offset = 0x64},
+    .clocked = clockedInput(0x1CC),
+};
+
+constexpr AnalogInputModel kInputs238 = {
+    .channels = 8,
+    .ranges = kRanges238,
+    .settings = {0x34, 0x3C},
+    .channelCount = 0x30,
+    .sampleBits = 16,
+    .sampleShift = 16,
+    .codeAlone = true,
+    .calibration = {.offset = 0x44, .codeSize = 2},
+    .clocked = clockedInput(0xEC),
+};
+
+constexpr AnalogInputModel kInputs253 = {
+    .channels = 8,
+    .ranges = kRanges253,
+    .settings = {0x34, 0x3C, 0, 0, 0x44},
+    .channelCount = 0x30,
+    .sampleBits = 16,
+    .codeAlone = true,
+    .calibration = {.offset = 0x4C, .codeSize = 2},
+    .clocked = clockedInput(0xF4),
+};
+
+constexpr AnalogInputModel kInputs268 = {
+    .channels = 4,
+    .ranges = kRanges268,
+    .settings = {0x34, 0x38, 0, 0, 0x40, 0x3C},
+    .channelCount = 0x30,
+    .sampleBits = 24,
+    .sampleShift = 8,
+    .codeAlone = true,
+    .calibration = {.offset = 0x94, .byExcitation = true},
+    .clocked = clockedInput(0x15C, scanRate268),
+};
 
 } // namespace
 
@@ -146,6 +204,7 @@ extern const Family koda161 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .slot = 0x1C,
     .watchdog = {0x30, 2},
 };
 
@@ -159,6 +218,7 @@ extern const Family koda173 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .slot = 0x1C,
     .watchdog = {0x30, 6},
 };
 
@@ -172,6 +232,7 @@ extern const Family koda185 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .slot = 0x1C,
     .watchdog = {0x30, 2},
 };
 
@@ -185,6 +246,7 @@ extern const Family koda214 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .slot = 0x1C,
     .time = kTime,
     .eventWords = 0x718C,
     .events = {{EvtBufferedAiDataReady},
@@ -192,23 +254,8 @@ extern const Family koda214 = {
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow},
                {EvtBufferedAiBurnOut}},
-    .analogInput =
-        {
-            .channels = 4,
-            .ranges = kRanges214,
-            .settings = {0x34, 0x38, 0x3C, 0, 0, 0x40},
-            .channelCount = 0x30,
-            .sampleBits = 24,
-            .sampleShift = 8,
-            .codeAlone = true,
-            .calibration = {.offset = 0x44},
-            .clocked = clockedInput(0x15C, scanRate214),
-        },
-    .powerUp =
-        [](Card& card) {
-            card.block.set(0x1C, kSlot);
-            memset(card.block.at(0x34, 4), 1, 4); // connection types
-        },
+    .modules = {module<AnalogInput, kInputs214>},
+    .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), 1, 4); }, // connection types
     .controlTransfer = reportSensors,
 };
 
@@ -222,21 +269,11 @@ extern const Family koda226 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .slot = 0x1C,
     .time = kTime,
     .eventWords = 0x71F8,
     .events = kEvents,
-    .analogInput =
-        {
-            .channels = 8,
-            .ranges = kRanges226,
-            .settings = {0x34, 0x3C},
-            .channelCount = 0x30,
-            .sampleBits = 24,
-            .sampleShift = 8,
-            .codeAlone = true,
-            .calibration = {.offset = 0x64},
-            .clocked = clockedInput(0x1CC),
-        },
+    .modules = {module<AnalogInput, kInputs226>},
     .powerUp =
         [](Card& card) {
             memset(card.block.at(0x34, 8), 1, 8); // connection types
@@ -256,21 +293,11 @@ extern const Family koda238 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .slot = 0x1C,
     .time = kTime,
     .eventWords = 0x7118,
     .events = kEvents,
-    .analogInput =
-        {
-            .channels = 8,
-            .ranges = kRanges238,
-            .settings = {0x34, 0x3C},
-            .channelCount = 0x30,
-            .sampleBits = 16,
-            .sampleShift = 16,
-            .codeAlone = true,
-            .calibration = {.offset = 0x44, .codeSize = 2},
-            .clocked = clockedInput(0xEC),
-        },
+    .modules = {module<AnalogInput, kInputs238>},
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), 1, 8); }, // connection types
 };
 
@@ -284,6 +311,7 @@ extern const Family koda249 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .slot = 0x1C,
 };
 
 extern const Family koda253 = {
@@ -296,20 +324,11 @@ extern const Family koda253 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .slot = 0x1C,
     .time = kTime,
     .eventWords = 0x7120,
     .events = kEvents,
-    .analogInput =
-        {
-            .channels = 8,
-            .ranges = kRanges253,
-            .settings = {0x34, 0x3C, 0, 0, 0x44},
-            .channelCount = 0x30,
-            .sampleBits = 16,
-            .codeAlone = true,
-            .calibration = {.offset = 0x4C, .codeSize = 2},
-            .clocked = clockedInput(0xF4),
-        },
+    .modules = {module<AnalogInput, kInputs253>},
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), 1, 8); }, // connection types
 };
 
@@ -323,24 +342,13 @@ extern const Family koda268 = {
     .boardId = 0x10,
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
+    .slot = 0x1C,
     .time = kTime,
     .eventWords = 0x7188,
     .events = kEvents,
-    .analogInput =
-        {
-            .channels = 4,
-            .ranges = kRanges268,
-            .settings = {0x34, 0x38, 0, 0, 0x40, 0x3C},
-            .channelCount = 0x30,
-            .sampleBits = 24,
-            .sampleShift = 8,
-            .codeAlone = true,
-            .calibration = {.offset = 0x94, .byExcitation = true},
-            .clocked = clockedInput(0x15C, scanRate268),
-        },
+    .modules = {module<AnalogInput, kInputs268>},
     .powerUp =
         [](Card& card) {
-            card.block.set(0x1C, kSlot);
             memset(card.block.at(0x34, 4), 2, 4); // full bridges
             memset(card.block.at(0x40, 4), 3, 4); // of 350 ohms
             for (uint32_t channel = 0; channel < 4; channel++) {

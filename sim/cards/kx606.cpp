@@ -1,5 +1,6 @@
 // Simultaneous analog-input cards.
 #include "sim/family.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
 
@@ -8,6 +9,49 @@ namespace {
 constexpr Range kRanges[] = {
     {0, -5, 5, -5, 5},     {4, -10, 10, -10, 10},  {5, -12.5, 12.5, -10, 10},
     {6, -20, 20, -10, 10}, {16, -20, 20, -20, 20}, // mA
+};
+
+constexpr AnalogInputModel kInputs = {
+    .channels = 16,
+    .ranges = kRanges,
+    .settings = {0x5C, 0x6C, 0, 0, 0x7C},
+    .channelCount = 0x10C,
+    .sampleBits = 18,
+    .sampleShift = 14,
+    .calibration = {.offset = 0x8C},
+    .latest = {.offset = 0x184},
+    .clocked =
+        {
+            .layout = {.size = 124,
+                       .start = 0,
+                       .count = 4,
+                       .mask = 8,
+                       .clockSource = 12,
+                       .rate = 16,
+                       .sectionLength = 28,
+                       .sectionCount = 32,
+                       .cycles = 36,
+                       .ringLength = 40},
+            .parameters = 0x110,
+            .divider = {.timeBase = 40e6, .word = 24},
+            .driverRing = true,
+            .state = 0x190,
+            .ringLength = 0x194,
+            .overrun = 0x1A4,
+            .holdOpenRecords = 0x19C,
+            .unit = 0x1A0,
+            .recordCount = 0x1B8,
+            .firstRecord = 0x1C0,
+            .lastRecord = 0x1C4,
+            .record = {.table = 0x1C8,
+                       .size = 36,
+                       .timeStamp = true,
+                       .flags = 7,
+                       .closed = 0x02,
+                       .offset = 16,
+                       .written = 20,
+                       .read = 28},
+        },
 };
 
 } // namespace
@@ -32,49 +76,7 @@ extern const Family kx606 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .analogInput =
-        {
-            .channels = 16,
-            .ranges = kRanges,
-            .settings = {0x5C, 0x6C, 0, 0, 0x7C},
-            .channelCount = 0x10C,
-            .sampleBits = 18,
-            .sampleShift = 14,
-            .calibration = {.offset = 0x8C},
-            .latest = {.offset = 0x184},
-            .clocked =
-                {
-                    .layout = {.size = 124,
-                               .start = 0,
-                               .count = 4,
-                               .mask = 8,
-                               .clockSource = 12,
-                               .rate = 16,
-                               .sectionLength = 28,
-                               .sectionCount = 32,
-                               .cycles = 36,
-                               .ringLength = 40},
-                    .parameters = 0x110,
-                    .divider = {.timeBase = 40e6, .word = 24},
-                    .driverRing = true,
-                    .state = 0x190,
-                    .ringLength = 0x194,
-                    .overrun = 0x1A4,
-                    .holdOpenRecords = 0x19C,
-                    .unit = 0x1A0,
-                    .recordCount = 0x1B8,
-                    .firstRecord = 0x1C0,
-                    .lastRecord = 0x1C4,
-                    .record = {.table = 0x1C8,
-                               .size = 36,
-                               .timeStamp = true,
-                               .flags = 7,
-                               .closed = 0x02,
-                               .offset = 16,
-                               .written = 20,
-                               .read = 28},
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
 };
 
 } // namespace sim

@@ -1,6 +1,7 @@
 // Analog-input cards for sound and vibration.
 #include "sim/card.h"
 #include "sim/cards/layouts.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
 
@@ -17,6 +18,37 @@ double scanRate(const Memory&, const Memory& registers)
     const double ratio = 256 >> (divider >> 24 & 3);
     return registers.get<uint32_t>(0x194) * 100e6 / 4294967296 / octave / ratio;
 }
+
+constexpr AnalogInputModel kInputs = {
+    .channels = 8,
+    .ranges = kRanges,
+    .settings = {0x6C, 0x74, 0x7C, 0, 0, 0x84},
+    .channelCount = 0x8C,
+    .sampleBits = 24,
+    .sampleShift = 8,
+    .latest = {.offset = 0x1A0},
+    .clocked =
+        {
+            .layout = kVibrationParameters,
+            .parameters = 0xA8,
+            .scanRate = scanRate,
+            .state = 0x134,
+            .ringLength = 0x13C,
+            .overrun = 0x158,
+            .recordCount = 0x168,
+            .firstRecord = 0x16C,
+            .record = {.table = 0x178,
+                       .size = 20,
+                       .timeStamp = true,
+                       .flags = 7,
+                       .closed = 0x08,
+                       .offset = 16,
+                       .written = 8,
+                       .read = 12,
+                       .longCounts = false},
+            .available = 0x160,
+        },
+};
 
 } // namespace
 
@@ -41,37 +73,7 @@ extern const Family kx621 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .analogInput =
-        {
-            .channels = 8,
-            .ranges = kRanges,
-            .settings = {0x6C, 0x74, 0x7C, 0, 0, 0x84},
-            .channelCount = 0x8C,
-            .sampleBits = 24,
-            .sampleShift = 8,
-            .latest = {.offset = 0x1A0},
-            .clocked =
-                {
-                    .layout = kVibrationParameters,
-                    .parameters = 0xA8,
-                    .scanRate = scanRate,
-                    .state = 0x134,
-                    .ringLength = 0x13C,
-                    .overrun = 0x158,
-                    .recordCount = 0x168,
-                    .firstRecord = 0x16C,
-                    .record = {.table = 0x178,
-                               .size = 20,
-                               .timeStamp = true,
-                               .flags = 7,
-                               .closed = 0x08,
-                               .offset = 16,
-                               .written = 8,
-                               .read = 12,
-                               .longCounts = false},
-                    .available = 0x160,
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
     .powerUp = [](Card& card) { memset(card.block.at(0x6C, 8), 1, 8); }, // connection types
 };
 

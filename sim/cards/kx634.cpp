@@ -2,6 +2,7 @@
 #include "sim/card.h"
 #include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
 
@@ -19,9 +20,43 @@ void powerUp(Card& card)
     constexpr uint32_t kSensorFaults = 0x190;
     memset(card.block.at(88, 8), 1, 8); // connection types
     card.registers.onRead(kSensorFaults, [&card] {
-        return card.analogInput->shortedSensors | card.analogInput->openSensors << 8;
+        return card.module<AnalogInput>()->shortedSensors | card.module<AnalogInput>()->openSensors << 8;
     });
 }
+
+constexpr AnalogInputModel kInputs = {
+    .channels = 8,
+    .ranges = kBipolarRanges,
+    .settings = {88, 96, 104, 0, 0, 112},
+    .channelCount = 184,
+    .sampleBits = 24,
+    .sampleShift = 8,
+    .calibration = {.offset = 120},
+    .latest = {.offset = 0x154, .step = 8},
+    .clocked =
+        {
+            .layout = kVibrationParameters,
+            .parameters = 412,
+            .scanRate = scanRate,
+            .state = 552,
+            .ringLength = 556,
+            .overrun = 580,
+            .holdOpenRecords = 564,
+            .unit = 572,
+            .recordCount = 592,
+            .firstRecord = 596,
+            .lastRecord = 600,
+            .record = {.table = 608,
+                       .size = 20,
+                       .timeStamp = true,
+                       .flags = 7,
+                       .closed = 0x10,
+                       .offset = 16,
+                       .written = 8,
+                       .read = 12,
+                       .longCounts = false},
+        },
+};
 
 } // namespace
 
@@ -44,40 +79,7 @@ extern const Family kx634 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .analogInput =
-        {
-            .channels = 8,
-            .ranges = kBipolarRanges,
-            .settings = {88, 96, 104, 0, 0, 112},
-            .channelCount = 184,
-            .sampleBits = 24,
-            .sampleShift = 8,
-            .calibration = {.offset = 120},
-            .latest = {.offset = 0x154, .step = 8},
-            .clocked =
-                {
-                    .layout = kVibrationParameters,
-                    .parameters = 412,
-                    .scanRate = scanRate,
-                    .state = 552,
-                    .ringLength = 556,
-                    .overrun = 580,
-                    .holdOpenRecords = 564,
-                    .unit = 572,
-                    .recordCount = 592,
-                    .firstRecord = 596,
-                    .lastRecord = 600,
-                    .record = {.table = 608,
-                               .size = 20,
-                               .timeStamp = true,
-                               .flags = 7,
-                               .closed = 0x10,
-                               .offset = 16,
-                               .written = 8,
-                               .read = 12,
-                               .longCounts = false},
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
     .powerUp = powerUp,
 };
 

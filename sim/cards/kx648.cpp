@@ -1,6 +1,7 @@
 // Analog-input card with 32 channels.
 #include "sim/cards/layouts.h"
 #include "sim/family.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
 
@@ -10,6 +11,40 @@ constexpr Range kRanges[] = {
     {0, -10, 10},    {1, -5, 5},      {2, -2, 2},
     {3, -1, 1},      {0x80, -20, 20}, // 0 to 20 mA and 4 to 20 mA: 2 mA for each volt of the widest range
     {0x81, -20, 20},
+};
+
+constexpr AnalogInputModel kInputs = {
+    .channels = 32,
+    .pairs = true,
+    .ranges = kRanges,
+    .settings = {88, 120},
+    .channelCount = 152,
+    .sampleBits = 18,
+    .sampleShift = 14,
+    .calibration = {.offset = 156, .byGain = true},
+    .latest = {.offset = 0x154, .step = 8},
+    .clocked =
+        {
+            .layout = pciParameters(128),
+            .parameters = 212,
+            .divider = {.timeBase = 100e6, .word = 28, .shared = true},
+            .state = 344,
+            .ringLength = 348,
+            .overrun = 372,
+            .holdOpenRecords = 356,
+            .unit = 364,
+            .recordCount = 388,
+            .firstRecord = 392,
+            .lastRecord = 396,
+            .record = {.table = 404,
+                       .size = 28,
+                       .timeStamp = true,
+                       .flags = 7,
+                       .closed = 0x08,
+                       .offset = 8,
+                       .written = 12,
+                       .read = 20},
+        },
 };
 
 } // namespace
@@ -33,40 +68,7 @@ extern const Family kx648 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .analogInput =
-        {
-            .channels = 32,
-            .pairs = true,
-            .ranges = kRanges,
-            .settings = {88, 120},
-            .channelCount = 152,
-            .sampleBits = 18,
-            .sampleShift = 14,
-            .calibration = {.offset = 156, .byGain = true},
-            .latest = {.offset = 0x154, .step = 8},
-            .clocked =
-                {
-                    .layout = pciParameters(128),
-                    .parameters = 212,
-                    .divider = {.timeBase = 100e6, .word = 28, .shared = true},
-                    .state = 344,
-                    .ringLength = 348,
-                    .overrun = 372,
-                    .holdOpenRecords = 356,
-                    .unit = 364,
-                    .recordCount = 388,
-                    .firstRecord = 392,
-                    .lastRecord = 396,
-                    .record = {.table = 404,
-                               .size = 28,
-                               .timeStamp = true,
-                               .flags = 7,
-                               .closed = 0x08,
-                               .offset = 8,
-                               .written = 12,
-                               .read = 20},
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
 };
 
 } // namespace sim

@@ -2,8 +2,38 @@
 #include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
+
+namespace {
+
+constexpr AnalogInputModel kInputs = {
+    .channels = 16,
+    .pairs = true,
+    .ranges = kPciExpressRanges,
+    .settings = {0x64, 0x74},
+    .channelCount = 0x84,
+    .sampleBits = 12,
+    .sampleShift = 20,
+    .latest = {.offset = 0x1000},
+    .clocked =
+        {
+            .layout = firstGenerationParameters(0),
+            .parameters = 0xA0,
+            .divider = {.timeBase = 100e6, .word = 0x28, .shared = true},
+            .state = 0x134,
+            .ringLength = 0x140,
+            .overrun = 0x160,
+            .unit = 0x148,
+            .writePosition = 0x154,
+            .readPosition = 0x158,
+            .wrapped = 0x15C,
+            .startTime = 0x16C,
+        },
+};
+
+} // namespace
 
 extern const Family kx655 = {
     .driver = "zelkx655",
@@ -26,31 +56,7 @@ extern const Family kx655 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .analogInput =
-        {
-            .channels = 16,
-            .pairs = true,
-            .ranges = kPciExpressRanges,
-            .settings = {0x64, 0x74},
-            .channelCount = 0x84,
-            .sampleBits = 12,
-            .sampleShift = 20,
-            .latest = {.offset = 0x1000},
-            .clocked =
-                {
-                    .layout = firstGenerationParameters(0),
-                    .parameters = 0xA0,
-                    .divider = {.timeBase = 100e6, .word = 0x28, .shared = true},
-                    .state = 0x134,
-                    .ringLength = 0x140,
-                    .overrun = 0x160,
-                    .unit = 0x148,
-                    .writePosition = 0x154,
-                    .readPosition = 0x158,
-                    .wrapped = 0x15C,
-                    .startTime = 0x16C,
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
 };
 
 } // namespace sim

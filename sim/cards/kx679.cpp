@@ -2,8 +2,37 @@
 #include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
+
+namespace {
+
+constexpr AnalogInputModel kInputs = {
+    .channels = 16,
+    .pairs = true,
+    .ranges = kPciExpressRanges,
+    .settings = {0x78, 0x88},
+    .channelCount = 0x98,
+    .sampleBits = 16,
+    .sampleShift = 16,
+    .latest = {.offset = 0x1000},
+    .clocked =
+        {
+            .layout = firstGenerationParameters(-1),
+            .parameters = 0xB4,
+            .divider = {.timeBase = 100e6, .word = 0x28, .shared = true},
+            .state = 0x148,
+            .ringLength = 0x150,
+            .overrun = 0x170,
+            .writePosition = 0x164,
+            .readPosition = 0x168,
+            .wrapped = 0x16C,
+            .startTime = 0x17C,
+        },
+};
+
+} // namespace
 
 extern const Family kx679 = {
     .driver = "zelkx679",
@@ -27,30 +56,7 @@ extern const Family kx679 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .analogInput =
-        {
-            .channels = 16,
-            .pairs = true,
-            .ranges = kPciExpressRanges,
-            .settings = {0x78, 0x88},
-            .channelCount = 0x98,
-            .sampleBits = 16,
-            .sampleShift = 16,
-            .latest = {.offset = 0x1000},
-            .clocked =
-                {
-                    .layout = firstGenerationParameters(-1),
-                    .parameters = 0xB4,
-                    .divider = {.timeBase = 100e6, .word = 0x28, .shared = true},
-                    .state = 0x148,
-                    .ringLength = 0x150,
-                    .overrun = 0x170,
-                    .writePosition = 0x164,
-                    .readPosition = 0x168,
-                    .wrapped = 0x16C,
-                    .startTime = 0x17C,
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
 };
 
 } // namespace sim

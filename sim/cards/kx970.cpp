@@ -1,5 +1,6 @@
 // Digitizer cards.
 #include "sim/card.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
 
@@ -34,6 +35,50 @@ void powerUp(Card& card)
     block.set(0x154, 100e6);           // base clock of clocked acquisition
 }
 
+constexpr AnalogInputModel kInputs = {
+    .channels = 4,
+    .ranges = kRanges,
+    .settings = {0x114, 0x118, 0x11C, 0x120, 0x124},
+    .channelCount = 0x12C,
+    .sampleSize = 2,
+    .sampleBits = 14,
+    .sampleShift = 2,
+    .latest = {.offset = 0x110, .step = 2},
+    .clocked =
+        {
+            .layout = {.size = 224,
+                       .mark = 0x44,
+                       .start = 0x00,
+                       .count = 0x04,
+                       .clockSource = 0x08,
+                       .rate = 0x0C,
+                       .sectionLength = 0x48,
+                       .sectionCount = 0x54,
+                       .cycles = 0x5C,
+                       .ringLength = 0x60},
+            .parameters = 0x138,
+            .scanRate = scanRate,
+            .state = 0x21C,
+            .ringLength = 0x228,
+            .overrun = 0x234,
+            .recordCount = 0x240,
+            .firstRecord = 0x28C,
+            .lastRecord = 0x290,
+            .stoppedRecord = 0x294,
+            .record = {.table = 0x298,
+                       .entries = 32768,
+                       .size = 88,
+                       .timeStamp = true,
+                       .flags = 19,
+                       .open = 0x08,
+                       .closed = 0x10,
+                       .offset = 56,
+                       .written = 36,
+                       .read = 44},
+            .marks = {.capacity = 0x214, .written = 60, .next = 68, .firstSample = 80},
+        },
+};
+
 } // namespace
 
 extern const Family kx970 = {
@@ -60,50 +105,7 @@ extern const Family kx970 = {
                {EvtBufferedAiTimeStampOverrun},
                {EvtBufferedAiTimeStampCacheOverflow},
                {EvtBufferedAiMarkOverrun}},
-    .analogInput =
-        {
-            .channels = 4,
-            .ranges = kRanges,
-            .settings = {0x114, 0x118, 0x11C, 0x120, 0x124},
-            .channelCount = 0x12C,
-            .sampleSize = 2,
-            .sampleBits = 14,
-            .sampleShift = 2,
-            .latest = {.offset = 0x110, .step = 2},
-            .clocked =
-                {
-                    .layout = {.size = 224,
-                               .mark = 0x44,
-                               .start = 0x00,
-                               .count = 0x04,
-                               .clockSource = 0x08,
-                               .rate = 0x0C,
-                               .sectionLength = 0x48,
-                               .sectionCount = 0x54,
-                               .cycles = 0x5C,
-                               .ringLength = 0x60},
-                    .parameters = 0x138,
-                    .scanRate = scanRate,
-                    .state = 0x21C,
-                    .ringLength = 0x228,
-                    .overrun = 0x234,
-                    .recordCount = 0x240,
-                    .firstRecord = 0x28C,
-                    .lastRecord = 0x290,
-                    .stoppedRecord = 0x294,
-                    .record = {.table = 0x298,
-                               .entries = 32768,
-                               .size = 88,
-                               .timeStamp = true,
-                               .flags = 19,
-                               .open = 0x08,
-                               .closed = 0x10,
-                               .offset = 56,
-                               .written = 36,
-                               .read = 44},
-                    .marks = {.capacity = 0x214, .written = 60, .next = 68, .firstSample = 80},
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
     .powerUp = powerUp,
 };
 

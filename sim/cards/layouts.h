@@ -2,7 +2,7 @@
 #ifndef ZELK_SIM_LAYOUTS_H
 #define ZELK_SIM_LAYOUTS_H
 
-#include "sim/clocked_input_model.h"
+#include "sim/modules/clocked_input_model.h"
 
 namespace sim {
 

@@ -1,11 +1,57 @@
 // Fast simultaneous analog-input cards.
 #include "sim/family.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
 
 namespace {
 
 constexpr Range kRanges[] = {{0, -5, 5}, {1, -2.5, 2.5}, {2, -1, 1}, {3, -0.5, 0.5}};
+
+constexpr AnalogInputModel kInputs = {
+    .channels = 8,
+    .ranges = kRanges,
+    .settings = {0x58, 0x60},
+    .channelCount = 0xA8,
+    .sampleSize = 2,
+    .sampleBits = 14,
+    .sampleShift = 2,
+    .calibration = {.offset = 0x68},
+    .latest = {.offset = 0x154, .step = 8, .shift = 16},
+    .clocked =
+        {
+            .layout = {.size = 132,
+                       .mark = 0x00,
+                       .start = 0x04,
+                       .count = 0x08,
+                       .mask = 0x0C,
+                       .clockSource = 0x10,
+                       .rate = 0x14,
+                       .sectionLength = 0x20,
+                       .sectionCount = 0x28,
+                       .cycles = 0x2C,
+                       .ringLength = 0x30},
+            .parameters = 0xAC,
+            .divider = {.timeBase = 20e6, .word = 0x1C},
+            .driverRing = true,
+            .state = 0x134,
+            .ringLength = 0x138,
+            .overrun = 0x150,
+            .holdOpenRecords = 0x140,
+            .unit = 0x14C,
+            .recordCount = 0x160,
+            .firstRecord = 0x164,
+            .lastRecord = 0x168,
+            .record = {.table = 0x174,
+                       .size = 44,
+                       .timeStamp = true,
+                       .flags = 7,
+                       .closed = 0x08,
+                       .offset = 20,
+                       .written = 28,
+                       .read = 36},
+        },
+};
 
 } // namespace
 
@@ -29,51 +75,7 @@ extern const Family nm527 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .analogInput =
-        {
-            .channels = 8,
-            .ranges = kRanges,
-            .settings = {0x58, 0x60},
-            .channelCount = 0xA8,
-            .sampleSize = 2,
-            .sampleBits = 14,
-            .sampleShift = 2,
-            .calibration = {.offset = 0x68},
-            .latest = {.offset = 0x154, .step = 8, .shift = 16},
-            .clocked =
-                {
-                    .layout = {.size = 132,
-                               .mark = 0x00,
-                               .start = 0x04,
-                               .count = 0x08,
-                               .mask = 0x0C,
-                               .clockSource = 0x10,
-                               .rate = 0x14,
-                               .sectionLength = 0x20,
-                               .sectionCount = 0x28,
-                               .cycles = 0x2C,
-                               .ringLength = 0x30},
-                    .parameters = 0xAC,
-                    .divider = {.timeBase = 20e6, .word = 0x1C},
-                    .driverRing = true,
-                    .state = 0x134,
-                    .ringLength = 0x138,
-                    .overrun = 0x150,
-                    .holdOpenRecords = 0x140,
-                    .unit = 0x14C,
-                    .recordCount = 0x160,
-                    .firstRecord = 0x164,
-                    .lastRecord = 0x168,
-                    .record = {.table = 0x174,
-                               .size = 44,
-                               .timeStamp = true,
-                               .flags = 7,
-                               .closed = 0x08,
-                               .offset = 20,
-                               .written = 28,
-                               .read = 36},
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
 };
 
 } // namespace sim

@@ -2,7 +2,7 @@
 #ifndef ZELK_SIM_RANGES_H
 #define ZELK_SIM_RANGES_H
 
-#include "sim/analog_input_model.h"
+#include "sim/modules/analog_input_model.h"
 
 namespace sim {
 

@@ -2,8 +2,37 @@
 #include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
+
+namespace {
+
+constexpr AnalogInputModel kInputs = {
+    .channels = 16,
+    .pairs = true,
+    .ranges = kPciRanges,
+    .settings = {0x1C, 0x2C},
+    .channelCount = 0x3C,
+    .sampleSize = 2,
+    .sampleBits = 16,
+    .clocked =
+        {
+            .layout = pciParameters(48),
+            .parameters = 0x40,
+            .divider = {.timeBase = 10e6, .word = 0x1C, .lessOne = false, .shared = true},
+            .state = 0x74,
+            .ringLength = 0x78,
+            .overrun = 0x88,
+            .stopCount = 0x9C,
+            .recordCount = 0x90,
+            .firstRecord = 0x94,
+            .record = pciRecords(0xA4, 2),
+            .writePosition = 0x84,
+        },
+};
+
+} // namespace
 
 extern const Family rv302 = {
     .driver = "zelrv302",
@@ -24,30 +53,7 @@ extern const Family rv302 = {
                {EvtDiInterrupt, 8},
                {EvtDiPatternMatch},
                {EvtCntTimer1}},
-    .analogInput =
-        {
-            .channels = 16,
-            .pairs = true,
-            .ranges = kPciRanges,
-            .settings = {0x1C, 0x2C},
-            .channelCount = 0x3C,
-            .sampleSize = 2,
-            .sampleBits = 16,
-            .clocked =
-                {
-                    .layout = pciParameters(48),
-                    .parameters = 0x40,
-                    .divider = {.timeBase = 10e6, .word = 0x1C, .lessOne = false, .shared = true},
-                    .state = 0x74,
-                    .ringLength = 0x78,
-                    .overrun = 0x88,
-                    .stopCount = 0x9C,
-                    .recordCount = 0x90,
-                    .firstRecord = 0x94,
-                    .record = pciRecords(0xA4, 2),
-                    .writePosition = 0x84,
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
 };
 
 } // namespace sim

@@ -2,6 +2,7 @@
 #include "sim/card.h"
 #include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
 
@@ -14,6 +15,35 @@ double scanRate(const Memory& parameters, const Memory&)
     const double second = parameters.get<uint32_t>(0x20);
     return parameters.get<uint32_t>(0x24) * 75e6 / (ldexp(1, 28) * first * second);
 }
+
+constexpr AnalogInputModel kInputs = {
+    .channels = 4,
+    .ranges = kBipolarRanges,
+    .settings = {0x34, 0x38, 0x3C, 0, 0, 0x40},
+    .channelCount = 0x44,
+    .sampleBits = 24,
+    .clocked =
+        {
+            .layout = kVibrationParameters,
+            .parameters = 0x48,
+            .scanRate = scanRate,
+            .state = 0xD4,
+            .ringLength = 0xD8,
+            .overrun = 0xE8,
+            .stopCount = 0xFC,
+            .recordCount = 0xF0,
+            .firstRecord = 0xF4,
+            .record = {.table = 0x104,
+                       .size = 28,
+                       .timeStamp = true,
+                       .flags = 7,
+                       .closed = 0x08,
+                       .offset = 8,
+                       .written = 12,
+                       .read = 20},
+            .writePosition = 0xE4,
+        },
+};
 
 } // namespace
 
@@ -45,35 +75,7 @@ extern const Family rv862 = {
                {EvtCiCacheOverflow, 2},
                {EvtCntrStopped, 2},
                {EvtPropertyChanged}},
-    .analogInput =
-        {
-            .channels = 4,
-            .ranges = kBipolarRanges,
-            .settings = {0x34, 0x38, 0x3C, 0, 0, 0x40},
-            .channelCount = 0x44,
-            .sampleBits = 24,
-            .clocked =
-                {
-                    .layout = kVibrationParameters,
-                    .parameters = 0x48,
-                    .scanRate = scanRate,
-                    .state = 0xD4,
-                    .ringLength = 0xD8,
-                    .overrun = 0xE8,
-                    .stopCount = 0xFC,
-                    .recordCount = 0xF0,
-                    .firstRecord = 0xF4,
-                    .record = {.table = 0x104,
-                               .size = 28,
-                               .timeStamp = true,
-                               .flags = 7,
-                               .closed = 0x08,
-                               .offset = 8,
-                               .written = 12,
-                               .read = 20},
-                    .writePosition = 0xE4,
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), 1, 4); }, // connection types
 };
 

@@ -1,11 +1,43 @@
 // USB analog-input module.
 #include "sim/card.h"
+#include "sim/modules/analog_input.h"
 
 namespace sim {
 
 namespace {
 
 constexpr Range kRanges[] = {{0, -10, 10}, {1, -20, 20}}; // volts, and 0 to 20 mA
+
+constexpr AnalogInputModel kInputs = {
+    .channels = 8,
+    .ranges = kRanges,
+    .settings = {52, 60},
+    .channelCount = 68,
+    .sampleBits = 16,
+    .clocked =
+        {
+            .layout = {.size = 48,
+                       .start = 4,
+                       .count = 8,
+                       .mask = 12,
+                       .clockSource = 16,
+                       .rate = 20,
+                       .sectionLength = 32,
+                       .sectionCount = 36,
+                       .cycles = 40,
+                       .ringLength = 44},
+            .parameters = 104,
+            .divider = {.timeBase = 40e6, .word = 28, .lessOne = false, .shared = true},
+            .state = 156,
+            .ringLength = 164,
+            .overrun = 196,
+            .writePosition = 184,
+            .readPosition = 188,
+            .wrapped = 192,
+            .startTicks = 204,
+            .startSeconds = 212,
+        },
+};
 
 } // namespace
 
@@ -25,37 +57,7 @@ extern const Family rv874 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .analogInput =
-        {
-            .channels = 8,
-            .ranges = kRanges,
-            .settings = {52, 60},
-            .channelCount = 68,
-            .sampleBits = 16,
-            .clocked =
-                {
-                    .layout = {.size = 48,
-                               .start = 4,
-                               .count = 8,
-                               .mask = 12,
-                               .clockSource = 16,
-                               .rate = 20,
-                               .sectionLength = 32,
-                               .sectionCount = 36,
-                               .cycles = 40,
-                               .ringLength = 44},
-                    .parameters = 104,
-                    .divider = {.timeBase = 40e6, .word = 28, .lessOne = false, .shared = true},
-                    .state = 156,
-                    .ringLength = 164,
-                    .overrun = 196,
-                    .writePosition = 184,
-                    .readPosition = 188,
-                    .wrapped = 192,
-                    .startTicks = 204,
-                    .startSeconds = 212,
-                },
-        },
+    .modules = {module<AnalogInput, kInputs>},
     .powerUp = [](Card& card) { memset(card.block.at(52, 8), 1, 8); }, // connection types
 };
 

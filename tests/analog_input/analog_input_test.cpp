@@ -59,8 +59,8 @@ protected:
     {
         for (uint32_t channel = 0; channel < m_channels; channel++) {
             const Limits limits = limitsOf(m_ranges[channel]);
-            m_card.analogInput->connect(channel,
-                                        sim::sine(0.45 * limits.span(), 37 + channel, limits.at(0.5)));
+            m_card.module<sim::AnalogInput>()->connect(
+                channel, sim::sine(0.45 * limits.span(), 37 + channel, limits.at(0.5)));
         }
     }
 
@@ -134,7 +134,8 @@ TEST_P(AnalogInputs, ReadEveryRange)
     for (uint32_t shift = 0; shift < list<ValueRange>(CFG_FeatureVrgTypes).size(); shift++) {
         mixRanges(shift);
         for (uint32_t channel = 0; channel < m_channels; channel++) {
-            m_card.analogInput->connect(channel, sim::constant(limitsOf(m_ranges[channel]).at(0.8)));
+            m_card.module<sim::AnalogInput>()->connect(channel,
+                                                       sim::constant(limitsOf(m_ranges[channel]).at(0.8)));
         }
         std::vector<double> values(m_channels);
         ASSERT_EQ(m_inputs.ReadSamples(1, m_channels, nullptr, values.data()), Success);
@@ -148,7 +149,7 @@ TEST_P(AnalogInputs, ReadEveryRange)
 
 TEST_P(AnalogInputs, ReadTheChannelsThatThereAre)
 {
-    m_card.analogInput->connect(1, sim::constant(0.15));
+    m_card.module<sim::AnalogInput>()->connect(1, sim::constant(0.15));
     double values[kMostChannels] = {};
     EXPECT_EQ(m_inputs.ReadSamples(0, 0, nullptr, values), Success);
     EXPECT_EQ(m_inputs.ReadSamples(0, 1, nullptr, nullptr), ErrorBufferIsNull);
@@ -204,7 +205,7 @@ TEST_P(AnalogInputs, AcquireEverySampleOnce)
     setScan(100, 0);
     start();
     for (uint32_t scans = 700; m_taken < 3 * m_ringLength && !HasFailure(); scans += 700) {
-        m_card.analogInput->clocked.acquire(700);
+        m_card.module<sim::AnalogInput>()->clocked.acquire(700);
         uint32_t count = 0;
         do {
             count = 999;
@@ -221,7 +222,7 @@ TEST_P(AnalogInputs, StopAfterTheLastSection)
     connectWaves();
     setScan(100, 3);
     start();
-    m_card.analogInput->clocked.acquire(1000);
+    m_card.module<sim::AnalogInput>()->clocked.acquire(1000);
     EventStatus status = {};
     ASSERT_EQ(m_inputs.EventGetStatus(EvtBufferedAiStopped, status), Success);
     EXPECT_EQ(status.AiDataReady.DataCount, 600u);
@@ -241,7 +242,7 @@ TEST_P(AnalogInputs, GoOnAfterAnOverrun)
     setScan(100, 0);
     start();
     const uint32_t scans = m_ringLength / 2 + 500;
-    m_card.analogInput->clocked.acquire(scans);
+    m_card.module<sim::AnalogInput>()->clocked.acquire(scans);
     EventStatus status = {};
     m_inputs.EventGetStatus(EvtBufferedAiOverrun, status);
     EXPECT_GT(status.AiOverrun.DataCount, 0u);
@@ -263,10 +264,10 @@ TEST_P(AnalogInputs, TellWhereARecordEnds)
     setScan(100, 3, 2);
     const auto taken = list<uint32_t>(CFG_RecordCycles);
     const uint32_t cycles = taken.empty() ? 1 : taken[0];
-    const bool hasRecords = m_card.family.analogInput.clocked.record.table != 0;
+    const bool hasRecords = m_card.module<sim::AnalogInput>()->model().clocked.record.table != 0;
     start();
     for (uint32_t record = 1; record <= cycles; record++) {
-        m_card.analogInput->clocked.acquire(300);
+        m_card.module<sim::AnalogInput>()->clocked.acquire(300);
         uint32_t count = 1000;
         EXPECT_EQ(takeSamples(count), hasRecords && cycles != 1 ? WarningRecordEnd : Success);
         EXPECT_EQ(count, 600u);
@@ -327,7 +328,7 @@ protected:
 
 TEST_P(AnalogInputControls, ReadAtOnceWithoutWriteAccess)
 {
-    m_card.analogInput->connect(2, sim::constant(0.15));
+    m_card.module<sim::AnalogInput>()->connect(2, sim::constant(0.15));
     select(CtrlInstantAi, ModeRead);
     double values[2];
     EXPECT_EQ(TInstantAiCtrl_ReadAny(m_control, 2, 2, nullptr, values), Success);
@@ -341,7 +342,7 @@ TEST_P(AnalogInputControls, SetTheRangeOfEachChannel)
     XArray* const channels = TAiCtrlBase_getChannels(m_control);
     XArray* const known = TAiFeatures_getValueRanges(TAiCtrlBase_getFeatures(m_control));
     const int32_t count = TArray_getLength(channels);
-    ASSERT_EQ(count, int32_t(m_card.analogInput->channels()));
+    ASSERT_EQ(count, int32_t(m_card.module<sim::AnalogInput>()->channels()));
     std::vector<Limits> limits;
     for (int32_t i = 0; i < count; i++) {
         auto* channel = static_cast<AiChannelImpl*>(TArray_getItem(channels, i));
@@ -349,7 +350,7 @@ TEST_P(AnalogInputControls, SetTheRangeOfEachChannel)
         EXPECT_EQ(TAiChannel_setValueRange(channel, range), Success);
         EXPECT_EQ(TAiChannel_getValueRange(channel), range);
         limits.push_back(limitsOf(range));
-        m_card.analogInput->connect(uint32_t(i), sim::constant(limits.back().at(0.8)));
+        m_card.module<sim::AnalogInput>()->connect(uint32_t(i), sim::constant(limits.back().at(0.8)));
     }
     std::vector<double> values(limits.size());
     ASSERT_EQ(TInstantAiCtrl_ReadAny(m_control, 0, count, nullptr, values.data()), Success);
@@ -364,7 +365,7 @@ TEST_P(AnalogInputControls, WaitForAWaveform)
     select(CtrlWaveformAi, ModeWrite);
     TConversion_setChannelStart(TWaveformAiCtrl_getConversion(m_control), 1);
     const int32_t first = TConversion_getChannelStart(TWaveformAiCtrl_getConversion(m_control));
-    m_card.analogInput->connect(uint32_t(first), sim::constant(0.15));
+    m_card.module<sim::AnalogInput>()->connect(uint32_t(first), sim::constant(0.15));
     TConversion_setChannelCount(TWaveformAiCtrl_getConversion(m_control), 2);
     TConversion_setClockRate(TWaveformAiCtrl_getConversion(m_control), 2000);
     TRecord_setSectionLength(TWaveformAiCtrl_getRecord(m_control), 500);
@@ -372,7 +373,7 @@ TEST_P(AnalogInputControls, WaitForAWaveform)
     ASSERT_EQ(TWaveformAiCtrl_Start(m_control), Success);
     std::vector<double> data(2000);
     for (uint32_t round = 0; round < 20; round++) {
-        m_card.analogInput->clocked.acquire(1000);
+        m_card.module<sim::AnalogInput>()->clocked.acquire(1000);
         int32_t returned = 0;
         ASSERT_EQ(TWaveformAiCtrl_GetData(m_control, sizeof(double), 2000, data.data(), -1, &returned,
                                           nullptr, nullptr, nullptr),

@@ -113,7 +113,7 @@ TEST(CardSettings, AShorterRingWhenMemoryIsShort)
     OpenInputs card(0x861);
     card.set(CFG_ScanChannelCount, 4u);
     card.set(CFG_ConvertClockRatePerChannel, 250e3);
-    card.m_card.analogInput->clocked.longestRing = 100'000;
+    card.m_card.module<sim::AnalogInput>()->clocked.longestRing = 100'000;
     uint32_t samples = 0;
     void* ring = nullptr;
     EXPECT_EQ(card.m_inputs.BfdAiPrepare(samples, ring), Success);
@@ -180,7 +180,7 @@ TEST(CardSettings, TriggerLevels)
             const Limits limits = limitsOf(range);
             ASSERT_EQ(card.set(CFG_TriggerSource, row.source), Success);
             for (double part : {0.25, 0.5, 0.9}) {
-                card.m_card.analogInput->connect(1, sim::constant(limits.at(part)));
+                card.m_card.module<sim::AnalogInput>()->connect(1, sim::constant(limits.at(part)));
                 uint32_t sample = 0;
                 card.m_inputs.ReadSamples(1, 1, &sample, nullptr);
                 EXPECT_EQ(card.set(CFG_TriggerSourceLevel, limits.at(part), UpdHW), Success);
@@ -245,7 +245,7 @@ TEST(CardSettings, StopTriggers)
 TEST(CardSettings, ChangeWhileAnotherThreadReads)
 {
     OpenInputs card(0x83D);
-    card.m_card.analogInput->connect(3, sim::constant(0.5));
+    card.m_card.module<sim::AnalogInput>()->connect(3, sim::constant(0.5));
     const std::jthread reader([&](std::stop_token stop) {
         while (!stop.stop_requested()) {
             double value = 0;
@@ -292,7 +292,7 @@ TEST(CardSettings, DifferentialPairs)
         OpenInputs card(row.product);
         SCOPED_TRACE(card.m_card.product.name);
         for (uint32_t channel = 0; channel < card.m_channels; channel++) {
-            card.m_card.analogInput->connect(channel, sim::constant(channel * 0.1));
+            card.m_card.module<sim::AnalogInput>()->connect(channel, sim::constant(channel * 0.1));
         }
         std::vector<uint32_t> types(card.m_channels);
         types[3] = 2;
@@ -347,7 +347,7 @@ TEST(CardSettings, BrokenSensors)
             SCOPED_TRACE(std::string(card.m_card.product.name) + " " + std::to_string(row.returns));
             setAll(CFG_IepeTypeOfChannels, row.iepe);
             setAll(CFG_BurnDetectedReturnTypeOfChannels, uint32_t(row.returns));
-            sim::AnalogInput& inputs = *card.m_card.analogInput;
+            sim::AnalogInput& inputs = *card.m_card.module<sim::AnalogInput>();
             inputs.shortedSensors = inputs.openSensors = 0;
             inputs.connect(2, sim::constant(limits.at(0.6)));
             double value;
@@ -370,7 +370,7 @@ TEST(CardSettings, EarlyEndOfARecord)
     void* ring = nullptr;
     card.m_inputs.BfdAiPrepare(samples, ring);
     card.m_inputs.BfdAiStart();
-    card.m_card.analogInput->clocked.acquire(500);
+    card.m_card.module<sim::AnalogInput>()->clocked.acquire(500);
     card.m_card.block.set(0x164, 300u);
     std::vector<uint32_t> data(500);
     uint32_t count = 299;

@@ -245,16 +245,16 @@ TEST_F(Kx970, ReadsAChannelWithTooMuchVoltage)
         setList(CFG_BurnoutReturnValueOfChannels, std::vector(4, 0.25));
         uint16_t code;
         double value;
-        m_card.analogInput->connect(2, sim::constant(0.5));
+        m_card.module<sim::AnalogInput>()->connect(2, sim::constant(0.5));
         m_inputs.ReadSamples(2, 1, &code, &value);
 
         protect(2, false);
-        m_card.analogInput->connect(2, sim::constant(row.volts));
+        m_card.module<sim::AnalogInput>()->connect(2, sim::constant(row.volts));
         ASSERT_EQ(m_inputs.ReadSamples(2, 1, &code, &value), Success);
         EXPECT_NEAR(code, row.code, 4);
         EXPECT_NEAR(value, row.value, 1e-3);
 
-        m_card.analogInput->connect(2, sim::constant(0.7)); // the chosen range comes back
+        m_card.module<sim::AnalogInput>()->connect(2, sim::constant(0.7)); // the chosen range comes back
         ASSERT_EQ(m_inputs.ReadSamples(2, 1, &code, &value), Success);
         EXPECT_NEAR(value, 0.7, 1e-3);
         EXPECT_EQ(m_card.block.get<uint8_t>(0x118 + 2), 4);
@@ -298,12 +298,12 @@ TEST_F(Kx970, MarksBetweenSamples)
     set(CFG_RecordCycles, 0u);
     ASSERT_EQ(prepare(), Success);
     ASSERT_EQ(m_inputs.BfdAiStart(), Success);
-    m_card.analogInput->clocked.acquire(10);
-    m_card.analogInput->clocked.mark(7);
-    m_card.analogInput->clocked.acquire(40);
-    m_card.analogInput->clocked.mark(8);
-    m_card.analogInput->clocked.mark(9);
-    m_card.analogInput->clocked.acquire(50);
+    m_card.module<sim::AnalogInput>()->clocked.acquire(10);
+    m_card.module<sim::AnalogInput>()->clocked.mark(7);
+    m_card.module<sim::AnalogInput>()->clocked.acquire(40);
+    m_card.module<sim::AnalogInput>()->clocked.mark(8);
+    m_card.module<sim::AnalogInput>()->clocked.mark(9);
+    m_card.module<sim::AnalogInput>()->clocked.acquire(50);
     EventStatus status = {};
     m_inputs.EventGetStatus(EvtBufferedAiDataReady, status);
     EXPECT_EQ(status.AiDataReady.MarkCount, 3u);
@@ -337,7 +337,7 @@ TEST_F(Kx970, GoesOnWhenSamplesAreTaken)
     set(CFG_RecordCycles, 0u);
     ASSERT_EQ(prepare(), Success);
     ASSERT_EQ(m_inputs.BfdAiStart(), Success);
-    m_card.analogInput->clocked.acquire(100);
+    m_card.module<sim::AnalogInput>()->clocked.acquire(100);
     m_card.forgetRequests();
     EventStatus taken = {};
     taken.AiDataReady.DataCount = 60;
@@ -355,7 +355,7 @@ TEST_F(Kx970, CountsWhatIsStillInTheCard)
     set(CFG_RecordSectionLength, 100u);
     ASSERT_EQ(prepare(), Success);
     ASSERT_EQ(m_inputs.BfdAiStart(), Success);
-    m_card.analogInput->clocked.acquire(100);
+    m_card.module<sim::AnalogInput>()->clocked.acquire(100);
     for (uint32_t record = 1; record < 3; record++) {
         const uint32_t at = 0x298 + record * 88;
         m_card.block.set(at + 16, 0x08000000u);
@@ -381,10 +381,10 @@ TEST(Kx970Controls, GiveMarksWithTheirSamples)
     TRecord_setSectionLength(TWaveformAiCtrl_getRecord(control), 100);
     ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
     for (int32_t source = 1; source <= 4; source++) {
-        card.analogInput->clocked.acquire(25);
-        card.analogInput->clocked.mark(source);
+        card.module<sim::AnalogInput>()->clocked.acquire(25);
+        card.module<sim::AnalogInput>()->clocked.mark(source);
     }
-    card.analogInput->clocked.acquire(100);
+    card.module<sim::AnalogInput>()->clocked.acquire(100);
 
     double data[400];
     DataMark marks[10] = {};

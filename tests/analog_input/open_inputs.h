@@ -6,6 +6,7 @@
 
 #include "linux/ioctls.h"
 #include "sim/kernel.h"
+#include "sim/modules/analog_input.h"
 #include "tests/support/plug_in.h"
 
 struct Limits {
@@ -75,7 +76,7 @@ struct OpenInputs {
     sim::Card& m_card;
     const OpenDevice m_device;
     DaqAiModule& m_inputs = *m_device.module<DaqAiModule>();
-    const uint32_t m_channels = m_card.analogInput->channels();
+    const uint32_t m_channels = m_card.module<sim::AnalogInput>()->channels();
 };
 
 #endif

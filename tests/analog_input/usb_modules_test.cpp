@@ -15,7 +15,7 @@ TEST(UsbModules, ComeBackWithTheirSettings)
         SCOPED_TRACE(module.m_card.product.name);
         const std::vector ranges(module.m_channels, module.list<ValueRange>(CFG_FeatureVrgTypes).at(1));
         ASSERT_EQ(module.setList(CFG_VrgTypeOfChannels, ranges), Success);
-        module.m_card.analogInput->connect(1, sim::constant(0.3));
+        module.m_card.module<sim::AnalogInput>()->connect(1, sim::constant(0.3));
         double before;
         ASSERT_EQ(module.m_inputs.ReadSamples(1, 1, nullptr, &before), Success);
         void* ring = nullptr;
@@ -55,7 +55,7 @@ TEST(UsbModules, ResistanceThermometers)
         SCOPED_TRACE(row.ohms);
         ASSERT_EQ(module.setList(CFG_VrgTypeOfChannels, std::vector(8, row.sensor)), Success);
         EXPECT_EQ(module.get<ValueRange>(CFG_VrgTypeOfChannels), row.sensor);
-        module.m_card.analogInput->connect(3, sim::constant(row.ohms));
+        module.m_card.module<sim::AnalogInput>()->connect(3, sim::constant(row.ohms));
         double value;
         ASSERT_EQ(module.m_inputs.ReadSamples(3, 1, nullptr, &value), Success);
         EXPECT_NEAR(value, row.celsius, 0.3);
@@ -67,7 +67,7 @@ TEST(UsbModules, ResistanceThermometers)
     EXPECT_EQ(module.get<ValueRange>(CFG_VrgTypeOfChannels), Pt100_392_3Wire);
 
     // Beyond the range the sensor is open.
-    module.m_card.analogInput->connect(3, sim::constant(400));
+    module.m_card.module<sim::AnalogInput>()->connect(3, sim::constant(400));
     const std::pair<BurnoutRetType, double> answers[] = {
         {UpLimit, 630}, {LowLimit, -200}, {ParticularValue, 77}, {LastCorrectValue, -200}, {Current, 630}};
     module.setList(CFG_BurnoutReturnValueOfChannels, std::vector(8, 77.0));
@@ -91,14 +91,14 @@ TEST(UsbModules, ServeControls)
         sim::Kernel kernel;
         sim::Card& card = kernel.plugIn(row.product);
         SCOPED_TRACE(card.product.name);
-        card.analogInput->connect(1, sim::constant(row.signal));
+        card.module<sim::AnalogInput>()->connect(1, sim::constant(row.signal));
         DaqCtrlBaseImpl* control = TDaqCtrlBase_Create(CtrlWaveformAi);
         const DeviceInformation device = {card.number, ModeWrite, 0, L""};
         ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(control, &device), Success);
         TConversion_setChannelStart(TWaveformAiCtrl_getConversion(control), 1);
         TRecord_setSectionLength(TWaveformAiCtrl_getRecord(control), 100);
         ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
-        card.analogInput->clocked.acquire(100);
+        card.module<sim::AnalogInput>()->clocked.acquire(100);
         double data[100];
         int32_t returned = 0;
         EXPECT_EQ(TWaveformAiCtrl_GetData(control, sizeof(double), 100, data, -1, &returned, nullptr, nullptr,
@@ -114,8 +114,8 @@ TEST(UsbModules, CurrentsOfTheRv874StartAtZero)
 {
     OpenInputs module(0x835);
     module.setList(CFG_VrgTypeOfChannels, std::vector(8, mA_0To20));
-    module.m_card.analogInput->connect(3, sim::constant(-2.5));
-    module.m_card.analogInput->connect(4, sim::constant(10));
+    module.m_card.module<sim::AnalogInput>()->connect(3, sim::constant(-2.5));
+    module.m_card.module<sim::AnalogInput>()->connect(4, sim::constant(10));
     double values[2];
     ASSERT_EQ(module.m_inputs.ReadSamples(3, 2, nullptr, values), Success);
     EXPECT_EQ(values[0], 0);
@@ -179,7 +179,7 @@ protected:
 
     double read(double output)
     {
-        m_card.analogInput->connect(2, sim::constant(output));
+        m_card.module<sim::AnalogInput>()->connect(2, sim::constant(output));
         double value = 0;
         EXPECT_EQ(m_inputs.ReadSamples(2, 1, nullptr, &value), Success);
         return value;
@@ -257,14 +257,14 @@ TEST_F(Bridges, AcquireWithTheNearestRate)
         EXPECT_EQ(get<double>(CFG_ConvertClockRatePerChannel), rate);
     }
     ASSERT_EQ(describe(L"{type:2;min:-100;max:100;res:350;scale:1000,0;sensor:1}"), Success);
-    m_card.analogInput->connect(0, sim::constant(0.01));
-    m_card.analogInput->connect(1, sim::constant(0.05));
+    m_card.module<sim::AnalogInput>()->connect(0, sim::constant(0.01));
+    m_card.module<sim::AnalogInput>()->connect(1, sim::constant(0.05));
     set(CFG_ScanChannelCount, 2u);
     uint32_t count = 200;
     void* ring = nullptr;
     ASSERT_EQ(m_inputs.BfdAiPrepare(count, ring), Success);
     ASSERT_EQ(m_inputs.BfdAiStart(), Success);
-    m_card.analogInput->clocked.acquire(50);
+    m_card.module<sim::AnalogInput>()->clocked.acquire(50);
     double values[100];
     count = 100;
     ASSERT_EQ(m_inputs.BfdAiGetData(count, nullptr, values, nullptr, nullptr, nullptr), Success);

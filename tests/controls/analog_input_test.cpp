@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "sim/kernel.h"
+#include "sim/modules/analog_input.h"
 #include "zelkctrl.h"
 
 namespace {
@@ -18,7 +19,8 @@ protected:
     AnalogInputControl()
     {
         for (uint32_t channel = 0; channel < 16; channel++) {
-            m_card.analogInput->connect(channel, sim::ramp(channel * 0.25, channel * 0.25 + 1, 1));
+            m_card.module<sim::AnalogInput>()->connect(channel,
+                                                       sim::ramp(channel * 0.25, channel * 0.25 + 1, 1));
         }
     }
     ~AnalogInputControl() override { TDaqCtrlBase_Dispose(m_control); }
@@ -68,7 +70,7 @@ TEST_F(AnalogInputControl, FillsOneBuffer)
     ASSERT_EQ(TBufferedAiCtrl_Start(m_control), Success);
     EXPECT_EQ(TBufferedAiCtrl_getBufferCapacity(m_control), 6000);
     EXPECT_EQ(TBufferedAiCtrl_setStreaming(m_control, 1), ErrorFuncBusy);
-    m_card.analogInput->clocked.acquire(5000);
+    m_card.module<sim::AnalogInput>()->clocked.acquire(5000);
     EXPECT_EQ(TDaqCtrlBase_getState(m_control), Stopped);
 
     std::vector<double> data(6000);
@@ -84,9 +86,9 @@ TEST_F(AnalogInputControl, RunsOnceForAThread)
     auto result = std::async(std::launch::async, TBufferedAiCtrl_RunOnce, m_control);
     while (TDaqCtrlBase_getState(m_control) != Running) {
     }
-    m_card.analogInput->clocked.acquire(1000);
+    m_card.module<sim::AnalogInput>()->clocked.acquire(1000);
     EXPECT_EQ(result.wait_for(std::chrono::milliseconds(1)), std::future_status::timeout);
-    m_card.analogInput->clocked.acquire(5000);
+    m_card.module<sim::AnalogInput>()->clocked.acquire(5000);
     EXPECT_EQ(result.get(), Success);
     EXPECT_EQ(TDaqCtrlBase_getState(m_control), Stopped);
 }
@@ -114,7 +116,7 @@ TEST_F(AnalogInputControl, HandsStreamingDataToAHandler)
         &heard);
     ASSERT_EQ(TBufferedAiCtrl_Start(m_control), Success);
     for (size_t done = 1024; done <= 10 * 1024; done += 1024) {
-        m_card.analogInput->clocked.acquire(1024);
+        m_card.module<sim::AnalogInput>()->clocked.acquire(1024);
         while (heard.count < done) {
         }
     }
@@ -130,7 +132,7 @@ TEST_F(AnalogInputControl, WaitsForData)
     TRecord_setSectionLength(TWaveformAiCtrl_getRecord(m_control), 100);
     TRecord_setSectionCount(TWaveformAiCtrl_getRecord(m_control), 0);
     ASSERT_EQ(TWaveformAiCtrl_Start(m_control), Success);
-    m_card.analogInput->clocked.acquire(600);
+    m_card.module<sim::AnalogInput>()->clocked.acquire(600);
     std::vector<double> data(1000);
     int32_t returned = 0;
     const auto read = [&](int32_t count, int32_t timeout) {
@@ -141,7 +143,7 @@ TEST_F(AnalogInputControl, WaitsForData)
     EXPECT_EQ(returned, 600);
     EXPECT_EQ(read(1000, 5), WarningFuncTimeout);
     EXPECT_EQ(returned, 0);
-    m_card.analogInput->clocked.acquire(300);
+    m_card.module<sim::AnalogInput>()->clocked.acquire(300);
     TWaveformAiCtrl_Stop(m_control);
     EXPECT_EQ(read(1000, -1), WarningFuncStopped);
     EXPECT_EQ(returned, 300);

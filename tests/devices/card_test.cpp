@@ -85,7 +85,7 @@ TEST(PrivateRegion, GivesUpOnACardThatDoesNotAnswer)
     for (const uint32_t product : {0x866u, 0x831u}) {
         sim::Kernel kernel;
         sim::Card& card = kernel.plugIn(product);
-        card.mailbox.onWrite(0, [](uint32_t) {});
+        card.mailboxHangs = true;
         const OpenDevice device(card);
         uint8_t data[4] = {};
         EXPECT_EQ(device->WritePrivRgn(kSignature, 4, data), ErrorDeviceIoTimeOut);

@@ -74,6 +74,16 @@ const Expected kDevices[] = {
 };
 // clang-format on
 
+// clang-format off
+constexpr uint32_t kBuilt = AI
+    // @ao
+    // @dio
+    // @ct
+    // @cali
+    // @fw
+    ;
+// clang-format on
+
 const std::set<uint32_t> kWithWritableBoardId = {0x854, 0x852, 0x864, 0x865, 0x85A, 0x85B};
 const std::set<uint32_t> kLocatable = {0x864, 0x865, 0x85A, 0x85B};
 
@@ -271,9 +281,19 @@ TEST(Devices, HandOutTheirModules)
                 EXPECT_EQ(module->getType(), type);
             } else {
                 EXPECT_EQ(module, nullptr);
+                EXPECT_FALSE(type != DaqAny && (expected.modules & kBuilt & 1u << type)) << type;
             }
         }
     });
+}
+
+TEST(Devices, OfOneModelHaveTheirOwnBoardIds)
+{
+    sim::Kernel kernel;
+    kernel.plugIn(0x822);
+    kernel.plugIn(0x812);
+    const OpenDevice second(kernel.plugIn(0x845)); // a QD-679 like the first
+    EXPECT_EQ(readText(*second.get(), CFG_Description), L"QD-679,BID#1");
 }
 
 TEST(Devices, SignalTheirEvents)

@@ -3,22 +3,10 @@
 
 #include <gtest/gtest.h>
 
-#include "sim/kernel.h"
-#include "tests/support/machine_fault.h"
-#include "tests/support/plug_in.h"
+#include "tests/support/fault_sweep.h"
 #include "tests/support/properties.h"
 
 namespace {
-
-void forEachFamily(const std::function<void(sim::Card&)>& check)
-{
-    for (const sim::Family* family : sim::families()) {
-        SCOPED_TRACE(family->products.begin()->name);
-        sim::Kernel kernel;
-        const PlugIn stays(family->driver);
-        check(kernel.plugIn(family->products.begin()->id));
-    }
-}
 
 // What opening a device answers.
 ErrorCode answerTo(const MachineFault& fault)
@@ -70,6 +58,20 @@ TEST(Faults, AnOpenDeviceGoesOn)
             }
             device->Reset(1);
         });
+    });
+}
+
+TEST(Faults, AnalogInputsTellOfAFailedRead)
+{
+    sweepModules<DaqAiModule>([](DaqAiModule& inputs, sim::Card&, MachineFault& fault) {
+        fault.arm();
+        double value = 0;
+        const ErrorCode result = inputs.ReadSamples(0, 1, nullptr, &value);
+        if (fault.request() == IOCTL_AI_READ_CH) {
+            EXPECT_TRUE(ZelFailed(result));
+        }
+        fault.disarm();
+        EXPECT_EQ(inputs.ReadSamples(0, 1, nullptr, &value), Success) << "after " << fault.description();
     });
 }
 

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include "drivers/common/x_thread.h"
+#include "drivers/common/device/x_thread.h"
 
 namespace {
 
@@ -19,29 +19,27 @@ TEST(Worker, EndsWhenItIsAskedTo)
         }
         runs++;
     };
-    EXPECT_TRUE(worker.stop()); // there is none
+    worker.stop(); // there is none
     for (int run = 1; run <= 2; run++) {
         EXPECT_TRUE(worker.start(waitForever));
         EXPECT_TRUE(worker.running());
         EXPECT_FALSE(worker.start(waitForever));
-        EXPECT_TRUE(worker.stop());
+        worker.stop();
         EXPECT_FALSE(worker.running());
         EXPECT_EQ(runs, run);
     }
 }
 
-TEST(Worker, IsWaitedForBeforeItsMemoryGoes)
+TEST(Worker, IsWaitedForHoweverLongItTakes)
 {
+    XThread worker;
     std::atomic<bool> ended = false;
-    {
-        XThread worker;
-        worker.start([&] {
-            worker.pause(kVeryLong);
-            std::this_thread::sleep_for(std::chrono::milliseconds(150)); // longer than `stop` waits
-            ended = true;
-        });
-        EXPECT_FALSE(worker.stop());
-    }
+    worker.start([&] {
+        worker.pause(kVeryLong);
+        std::this_thread::sleep_for(std::chrono::milliseconds(150));
+        ended = true;
+    });
+    worker.stop();
     EXPECT_TRUE(ended);
 }
 

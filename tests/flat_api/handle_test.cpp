@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "sim/kernel.h"
+#include "sim/modules/analog_input.h"
 
 namespace {
 
@@ -26,7 +27,7 @@ protected:
 
 TEST_F(Handles, ReadSamplesAndProperties)
 {
-    m_card.analogInput->connect(2, sim::constant(1.25));
+    m_card.module<sim::AnalogInput>()->connect(2, sim::constant(1.25));
     void* const inputs = module(DaqAi);
     double volts = 0;
     EXPECT_EQ(KvxAiReadSamples(inputs, 2, 1, nullptr, &volts), Success);

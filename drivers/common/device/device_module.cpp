@@ -1,0 +1,237 @@
+#include "drivers/common/device/device_module.h"
+
+#include <algorithm>
+#include <new>
+
+namespace {
+
+// States that the runtime reports of a USB module
+constexpr int32_t kPresent = 0;
+constexpr int32_t kRemoved = 1;
+
+// The only device of a plug-in, or the one that the configuration database names.
+ErrorCode findDevice(std::initializer_list<DeviceSpec> devices, int32_t deviceNumber,
+                     const DeviceSpec*& found)
+{
+    found = devices.begin();
+    if (devices.size() == 1) {
+        return Success;
+    }
+    int32_t productId = 0;
+    if (ErrorCode result = QueryDeviceFieldI32DB(deviceNumber, DFN_PRODID, &productId)) {
+        return result;
+    }
+    for (const DeviceSpec& device : devices) {
+        if (device.serves(uint32_t(productId))) {
+            found = &device;
+            return Success;
+        }
+    }
+    return ErrorDeviceUnrecognized;
+}
+
+} // namespace
+
+ErrorCode DeviceModule::create(std::initializer_list<DeviceSpec> devices, int32_t deviceNumber,
+                               AccessMode mode, DaqDevModule** device)
+{
+    if (!device) {
+        return ErrorBufferIsNull;
+    }
+    *device = nullptr;
+    const DeviceSpec* spec = nullptr;
+    if (ErrorCode result = findDevice(devices, deviceNumber, spec)) {
+        return result;
+    }
+    try {
+        auto made = std::make_unique<DeviceModule>(*spec);
+        if (ErrorCode result = made->open(deviceNumber, mode)) {
+            return result;
+        }
+        *device = made.release();
+        return Success;
+    } catch (const std::bad_alloc&) {
+        return ErrorMemoryNotEnough;
+    }
+}
+
+DeviceModule::DeviceModule(const DeviceSpec& spec)
+    : m_spec(spec)
+    , m_mailbox(m_registers)
+    , m_privateRegion(spec.privateRegion, m_kernel, m_mailbox)
+    , m_timeBase(spec.timeBase, m_kernel, m_registers)
+{
+}
+
+DeviceModule::~DeviceModule()
+{
+    while (!m_parts.empty()) {
+        m_parts.pop_back();
+    }
+}
+
+ErrorCode DeviceModule::open(int32_t deviceNumber, AccessMode mode)
+{
+    if (ErrorCode result = m_kernel.open(deviceNumber, mode, m_spec.blockSize)) {
+        return result;
+    }
+    if (!m_spec.serves(m_kernel.productId())) {
+        return ErrorDeviceUnrecognized;
+    }
+    if (isCard()) {
+        const uint32_t base = m_spec.registerBaseAt ? m_kernel.read<uint32_t>(m_spec.registerBaseAt) : 0;
+        const uint32_t inPage = base % RegWindow::page(1);
+        if (ErrorCode result = m_registers.map(m_kernel, m_spec.registerPages, inPage)) {
+            return result;
+        }
+    }
+    for (const PartSpec& part : m_spec.modules) {
+        if (!part.present || part.present(m_kernel)) {
+            m_parts.push_back(part.make(*this));
+        }
+    }
+    for (const PartSpec::Made& made : m_parts) {
+        if (ErrorCode result = made.part->reload()) {
+            return result;
+        }
+    }
+    return Success;
+}
+
+void DeviceModule::Close()
+{
+    delete this;
+}
+
+ErrorCode DeviceModule::GetModule(ModuleType type, uint32_t index, DaqModule*& module)
+{
+    if (index != 0) {
+        return ErrorFuncNotSpted;
+    }
+    module = nullptr;
+    for (const PartSpec::Made& made : m_parts) {
+        if (made.module && made.module->getType() == type) {
+            module = made.module;
+            return Success;
+        }
+    }
+    return ErrorFuncNotSpted;
+}
+
+ErrorCode DeviceModule::Refresh()
+{
+    const std::lock_guard hold(m_kernel);
+    if (!m_kernel.writable()) {
+        for (const PartSpec::Made& made : m_parts) {
+            made.part->reload();
+        }
+    }
+    return Success;
+}
+
+ErrorCode DeviceModule::Reset(uint32_t)
+{
+    const std::lock_guard hold(m_kernel);
+    ErrorCode first = Success;
+    for (const PartSpec::Made& made : m_parts) {
+        const ErrorCode result = made.part->reset();
+        first = first ? first : result;
+    }
+    return first;
+}
+
+ErrorCode DeviceModule::EventGetHandle(EventId id, HANDLE& handle)
+{
+    handle = nullptr;
+    const bool offered =
+        id == EvtPropertyChanged || (!isCard() && (id == EvtDeviceRemoved || id == EvtDeviceReconnected));
+    if (!offered) {
+        return ErrorEventNotSpted;
+    }
+    handle = m_kernel.eventHandle(id);
+    return handle ? Success : ErrorMemoryNotEnough;
+}
+
+ErrorCode DeviceModule::EventGetStatus(EventId id, EventStatus&)
+{
+    return id == EvtPropertyChanged ? Success : ErrorEventNotSpted;
+}
+
+ErrorCode DeviceModule::EventClearFlag(EventId id, EventStatus&)
+{
+    return id == EvtPropertyChanged ? Success : ErrorEventNotSpted;
+}
+
+ErrorCode DeviceModule::ReadRegister(uint64_t address, uint32_t length, void* data)
+{
+    return isCard()
+               ? DeviceDbgReadRegisters(m_kernel.descriptor(), address, length, static_cast<uint8_t*>(data))
+               : ErrorFuncNotSpted;
+}
+
+ErrorCode DeviceModule::WriteRegister(uint64_t address, uint32_t length, void* data)
+{
+    return isCard()
+               ? DeviceDbgWriteRegisters(m_kernel.descriptor(), address, length, static_cast<uint8_t*>(data))
+               : ErrorFuncNotSpted;
+}
+
+ErrorCode DeviceModule::ReadPrivRgn(uint32_t signature, uint32_t length, uint8_t* data)
+{
+    return m_privateRegion.read(signature, length, data);
+}
+
+ErrorCode DeviceModule::WritePrivRgn(uint32_t signature, uint32_t length, uint8_t* data)
+{
+    return m_privateRegion.write(signature, length, data);
+}
+
+ErrorCode DeviceModule::SynchronizeTimebase()
+{
+    const std::lock_guard hold(m_kernel);
+    return m_timeBase.synchronize();
+}
+
+double DeviceModule::CalculateAbsoluteTime(const double& relativeTime)
+{
+    return m_timeBase.hostTime(relativeTime);
+}
+
+ErrorCode DeviceModule::OnDeviceStateChanged(int32_t state)
+{
+    if (isCard()) {
+        return ErrorFuncNotSpted;
+    }
+    const std::lock_guard hold(m_kernel);
+    if (state == m_state) {
+        return Success;
+    }
+    if (state == kPresent && m_kernel.frozen()) {
+        if (ErrorCode result = comeBack()) {
+            return result; // the next report tries again
+        }
+    }
+    m_state = state;
+    if (state == kRemoved) {
+        m_kernel.freeze();
+    }
+    return state == kPresent || state == kRemoved ? Success : ErrorFuncNotSpted;
+}
+
+ErrorCode DeviceModule::comeBack()
+{
+    return m_kernel.reopen([this](uint8_t* newBlock) {
+        for (const PartSpec::Made& made : m_parts) {
+            made.part->restoreProtection();
+        }
+        if (!m_kernel.writable()) {
+            return;
+        }
+        for (const PartSpec::Made& made : m_parts) {
+            made.part->restore();
+        }
+        for (const BlockRange& range : m_spec.ownSettings) {
+            std::copy_n(m_kernel.block() + range.offset, range.size, newBlock + range.offset);
+        }
+    });
+}

@@ -1,0 +1,161 @@
+#include "drivers/common/device/kern_stub.h"
+
+#include <fcntl.h>
+#include <string.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "linux/ioctls.h"
+#include "user/platform.h"
+
+namespace {
+
+// Unplugging and plugging in are events of the whole system, found by their name.
+bool isNamed(EventId id)
+{
+    return id == EvtDeviceRemoved || id == EvtDeviceReconnected;
+}
+
+} // namespace
+
+DaqKernStub::~DaqKernStub()
+{
+    for (const auto& [id, handle] : m_events) {
+        if (handle) {
+            CloseHandle(handle);
+        }
+    }
+    if (m_block) {
+        DeviceCloseKernDevice(m_blockSize, m_descriptor, m_block);
+    }
+}
+
+ErrorCode DaqKernStub::open(int32_t deviceNumber, AccessMode mode, uint32_t blockSize)
+{
+    void* block = nullptr;
+    if (ErrorCode result =
+            DeviceOpenKernDevice(uint32_t(deviceNumber), uint32_t(mode), blockSize, &m_descriptor, &block)) {
+        return result;
+    }
+    m_number = deviceNumber;
+    m_mode = mode;
+    m_block = static_cast<uint8_t*>(block);
+    m_blockSize = blockSize;
+    return Success;
+}
+
+void DaqKernStub::store(uint32_t offset, const void* data, uint32_t size)
+{
+    if (writable()) {
+        memcpy(m_block + offset, data, size);
+    }
+}
+
+void DaqKernStub::clearFlag(uint32_t offset)
+{
+    if (writable()) {
+        __atomic_exchange_n(reinterpret_cast<uint32_t*>(m_block + offset), 0, __ATOMIC_SEQ_CST);
+    }
+}
+
+void DaqKernStub::lowerCounter(uint32_t offset, uint32_t count)
+{
+    if (!writable()) {
+        return;
+    }
+    auto* const word = reinterpret_cast<uint32_t*>(m_block + offset);
+    uint32_t value = __atomic_load_n(word, __ATOMIC_SEQ_CST);
+    while (!__atomic_compare_exchange_n(word, &value, value - std::min(value, count), false, __ATOMIC_SEQ_CST,
+                                        __ATOMIC_SEQ_CST)) {
+    }
+}
+
+bool DaqKernStub::request(uint32_t number, const void* block) const
+{
+    return zelPlatform.ioctl(m_descriptor, number, uintptr_t(block)) == 0;
+}
+
+bool DaqKernStub::requestValue(uint32_t number, uintptr_t value) const
+{
+    return zelPlatform.ioctl(m_descriptor, number, value) == 0;
+}
+
+HANDLE DaqKernStub::eventHandle(EventId id)
+{
+    const std::lock_guard hold(m_lock);
+    HANDLE& handle = m_events[id];
+    if (!handle) {
+        handle = isNamed(id) ? DeviceCreatePnpEvent(id, productId(), m_number)
+                             : CreateEvent(nullptr, 0, 0, nullptr);
+        bindEvent(id, handle);
+    }
+    return handle;
+}
+
+void DaqKernStub::bindEvent(EventId id, HANDLE handle) const
+{
+    if (handle && !isNamed(id)) {
+        const uint32_t block[] = {uint32_t(id), 0, uint32_t(uintptr_t(handle)), 0};
+        request(IOCTL_DEV_REGISTER_EVENT, block);
+    }
+}
+
+ErrorCode DaqKernStub::triggerEvent(EventId id)
+{
+    return requestValue(IOCTL_DEV_TRIGGER_EVENT, uint32_t(id)) ? Success : ErrorParamNotSpted;
+}
+
+// Without the memory or the descriptor that this takes, the old ones stay: they serve as well, but keep
+// the device node busy.
+void DaqKernStub::freeze()
+{
+    if (m_frozen) {
+        return;
+    }
+    m_frozen = true;
+    void* const copy =
+        ::mmap(nullptr, m_blockSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (copy != MAP_FAILED) {
+        memcpy(copy, m_block, m_blockSize);
+        replaceBlock(copy);
+    }
+    const int nowhere = zelPlatform.open("/dev/null", O_RDWR);
+    if (nowhere != -1) {
+        ::dup3(nowhere, m_descriptor, O_CLOEXEC);
+        zelPlatform.close(nowhere);
+    }
+}
+
+ErrorCode DaqKernStub::reopen(const std::function<void(uint8_t*)>& restore)
+{
+    DEVFD descriptor = -1;
+    void* newBlock = nullptr;
+    if (ErrorCode result =
+            DeviceOpenKernDevice(uint32_t(m_number), uint32_t(m_mode), m_blockSize, &descriptor, &newBlock)) {
+        return result;
+    }
+    ::dup3(descriptor, m_descriptor, O_CLOEXEC);
+    zelPlatform.close(descriptor); // the device stays open under the old number
+    restore(static_cast<uint8_t*>(newBlock));
+    if (!replaceBlock(newBlock)) {
+        return ErrorMemoryNotEnough;
+    }
+    m_frozen = false;
+    for (const auto& [id, handle] : m_events) {
+        bindEvent(id, handle);
+    }
+    return Success;
+}
+
+// Moves a mapping as large as the block to the block's address. Those who read the block meanwhile find the
+// old one or the new one, but never none.
+bool DaqKernStub::replaceBlock(void* memory)
+{
+    if (::mremap(memory, m_blockSize, m_blockSize, MREMAP_MAYMOVE | MREMAP_FIXED, m_block) == MAP_FAILED) {
+        zelPlatform.munmap(memory, m_blockSize);
+        return false;
+    }
+    return true;
+}

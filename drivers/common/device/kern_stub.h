@@ -1,0 +1,96 @@
+// One open kernel device: its descriptor, its access mode and the block of memory that it shares with its
+// kernel driver.
+//
+// The block's address holds from `open` to the stub's end, also while a USB module is unplugged: then the
+// block is a copy of what it held last, and requests fail. Modules may keep pointers into it.
+//
+// The stub is also the one lock of a device: every operation that the device object or a module offers to
+// callers holds it from start to end (`const std::lock_guard hold(m_kernel);`), also over the pauses in which
+// the hardware settles. Only a blocking output run, a calibration and a download go on without it: they take
+// it for one transaction at a time, and nobody who holds it joins their worker.
+#ifndef KERN_STUB_H
+#define KERN_STUB_H
+
+#include <functional>
+#include <map>
+#include <mutex>
+
+#include "user/zelutil.h"
+
+class DaqKernStub {
+public:
+    DaqKernStub() = default;
+    DaqKernStub(const DaqKernStub&) = delete;
+    DaqKernStub& operator=(const DaqKernStub&) = delete;
+    ~DaqKernStub(); // closes the device's events and the device
+
+    ErrorCode open(int32_t deviceNumber, AccessMode mode, uint32_t blockSize);
+
+    void lock() { m_lock.lock(); }
+    void unlock() { m_lock.unlock(); }
+
+    int32_t number() const { return m_number; }
+    AccessMode mode() const { return m_mode; }
+    bool writable() const { return m_mode != ModeRead; }
+    DEVFD descriptor() const { return m_descriptor; }
+
+    // The shared block. The kernel driver may change it at any time: read a field once, check it, use it.
+    const uint8_t* block() const { return m_block; }
+    uint32_t productId() const { return read<uint32_t>(4); }
+
+    template <class Field>
+    Field read(uint32_t offset) const
+    {
+        return reinterpret_cast<const volatile Unaligned<Field>*>(m_block + offset)->field;
+    }
+
+    // Stores do nothing in `ModeRead`, where the block cannot be written.
+    template <class Field>
+    void store(uint32_t offset, Field value)
+    {
+        store(offset, &value, sizeof value);
+    }
+    void store(uint32_t offset, const void* data, uint32_t size);
+    // For words that the kernel driver changes at any time: a flag becomes 0, a counter is lowered, but not
+    // below 0.
+    void clearFlag(uint32_t offset);
+    void lowerCounter(uint32_t offset, uint32_t count);
+
+    // A request with the address of its argument block, in which some requests also answer, or with a
+    // value in its place. True when the kernel driver did what was asked.
+    bool request(uint32_t number, const void* block) const;
+    bool requestValue(uint32_t number, uintptr_t value) const;
+
+    // The event object of one of the device's events, made when first asked for; null when that fails.
+    HANDLE eventHandle(EventId id);
+    // Signals the event to everyone who waits for it on this device.
+    ErrorCode triggerEvent(EventId id = EvtPropertyChanged);
+
+    // A USB module was unplugged.
+    void freeze();
+    bool frozen() const { return m_frozen; }
+    // It is back. `restore` runs when requests reach it again, with the block still as it was before, and
+    // can write to the new one. Nothing has changed when this fails.
+    ErrorCode reopen(const std::function<void(uint8_t* newBlock)>& restore);
+
+private:
+    template <class Field>
+    struct [[gnu::packed, gnu::may_alias]] Unaligned
+    {
+        Field field;
+    };
+
+    void bindEvent(EventId id, HANDLE handle) const;
+    bool replaceBlock(void* memory);
+
+    std::recursive_mutex m_lock;
+    int32_t m_number = -1;
+    AccessMode m_mode = ModeRead;
+    DEVFD m_descriptor = -1;
+    uint8_t* m_block = nullptr;
+    uint32_t m_blockSize = 0;
+    bool m_frozen = false;
+    std::map<EventId, HANDLE> m_events;
+};
+
+#endif

@@ -1,0 +1,9 @@
+#include "drivers/common/device/module_part.h"
+
+#include "drivers/common/device/device_module.h"
+
+ModulePart::ModulePart(DeviceModule& device)
+    : m_kernel(device.kernel())
+    , m_registers(device.registers())
+{
+}

@@ -1,0 +1,49 @@
+// What the device object asks of each of its modules. A function module derives from its interface and
+// from this class:
+//
+//     class AiModule : public DaqAiModule, public ModulePart
+//
+// A part without an interface serves the device object alone: it adds properties or keeps settings.
+//
+// Modules are made once the device is open, in the order of the device's description, and destroyed in
+// the opposite order before it closes: a constructor finds block, registers and the modules before it
+// ready, a destructor ends what the module has running. Every hook is called with the device locked;
+// a destructor is not, and so may join a worker.
+#ifndef MODULE_PART_H
+#define MODULE_PART_H
+
+#include "drivers/common/device/kern_stub.h"
+#include "drivers/common/device/property_access.h"
+#include "drivers/common/device/reg_window.h"
+
+class DeviceModule;
+
+class ModulePart {
+public:
+    explicit ModulePart(DeviceModule& device);
+    ModulePart(const ModulePart&) = delete;
+    ModulePart& operator=(const ModulePart&) = delete;
+    virtual ~ModulePart() = default;
+
+    // Takes from the block what the module keeps a copy of: once after all modules were made, and again
+    // whenever a device opened with `ModeRead` is refreshed, since others change its settings.
+    virtual ErrorCode reload() { return Success; }
+
+    // Releases buffered operations and resets counters.
+    virtual ErrorCode reset() { return Success; }
+
+    // A USB module is back after it was unplugged and has lost its settings: sends it those that the block
+    // still holds. Not called with `ModeRead`, where this is up to others.
+    virtual void restore() {}
+    // The same for what keeps the hardware safe, whoever has the module open. Called first.
+    virtual void restoreProtection() {}
+
+    // Properties of the device, not of the module.
+    virtual ErrorCode accessDeviceProperty(const PropertyAccess&) { return ErrorPropNotSpted; }
+
+protected:
+    DaqKernStub& m_kernel;
+    RegWindow& m_registers; // of a card; USB modules have none
+};
+
+#endif

@@ -1,0 +1,38 @@
+// The registers of a card, mapped into the process: one or more pages of registers, then the memory of its
+// mailbox.
+#ifndef REG_WINDOW_H
+#define REG_WINDOW_H
+
+#include "drivers/common/device/mapping.h"
+#include "user/platform.h"
+
+class RegWindow {
+public:
+    // Where a page of registers starts: `page(1)` is the second one.
+    static uint32_t page(uint32_t index);
+
+    // On some cards the registers start `inPage` bytes after the start of their page.
+    ErrorCode map(const DaqKernStub& kernel, uint32_t pages, uint32_t inPage = 0);
+    uint32_t mailbox() const { return m_mailbox; } // where it starts
+
+    // `Value` is an unsigned number of 8, 16 or 32 bits. Writing needs a device that was not opened with
+    // `ModeRead`.
+    template <class Value>
+    Value read(uint32_t offset) const
+    {
+        return Value(zelPlatform.readRegister(m_registers + offset, sizeof(Value)));
+    }
+
+    template <class Value>
+    void write(uint32_t offset, Value value)
+    {
+        zelPlatform.writeRegister(m_registers + offset, value, sizeof(Value));
+    }
+
+private:
+    Mapping m_mapping;
+    uint8_t* m_registers = nullptr;
+    uint32_t m_mailbox = 0;
+};
+
+#endif

@@ -1,0 +1,59 @@
+#include "drivers/common/device/time_base.h"
+
+#include "user/platform.h"
+
+namespace {
+
+constexpr double kMicroseconds = 1e6; // in a second
+
+} // namespace
+
+ErrorCode TimeBase::synchronize()
+{
+    if (!m_spec.hostTime) {
+        return ErrorFuncNotSpted;
+    }
+    if (!m_kernel.writable()) {
+        return ErrorPrivilegeNotHeld;
+    }
+    if (!m_spec.counter) {
+        m_kernel.store(m_spec.hostTime, zelPlatform.now());
+        return Success;
+    }
+    const double frequency =
+        m_spec.frequencyAt ? m_kernel.read<double>(m_spec.frequencyAt) : m_spec.frequency;
+    if (!(frequency > 0)) {
+        return ErrorFuncNotInited; // the card's clocks were never set
+    }
+    const uint64_t ticks = readCounter() - m_kernel.read<uint64_t>(m_spec.origin);
+    const uint64_t elapsed = uint64_t(double(ticks) / (frequency / kMicroseconds));
+    m_kernel.store(m_spec.hostTime, zelPlatform.now() - elapsed);
+    return Success;
+}
+
+void TimeBase::restart()
+{
+    m_kernel.store(m_spec.origin, readCounter());
+    m_kernel.store(m_spec.hostTime, zelPlatform.now());
+}
+
+double TimeBase::hostTime(double sinceOrigin) const
+{
+    if (!m_spec.hostTime) {
+        return sinceOrigin;
+    }
+    return sinceOrigin + double(m_kernel.read<uint64_t>(m_spec.hostTime)) / kMicroseconds;
+}
+
+// The counter runs on between the reads of its halves.
+uint64_t TimeBase::readCounter() const
+{
+    const uint32_t upperHalf = m_spec.counter + sizeof(uint32_t);
+    uint32_t high;
+    uint32_t low;
+    do {
+        high = m_registers.read<uint32_t>(upperHalf);
+        low = m_registers.read<uint32_t>(m_spec.counter);
+    } while (high != m_registers.read<uint32_t>(upperHalf));
+    return uint64_t(high) << 32 | low;
+}

@@ -1,9 +1,0 @@
-#include "drivers/common/module_part.h"
-
-#include "drivers/common/device_module.h"
-
-ModulePart::ModulePart(DeviceModule& device)
-    : m_kernel(device.kernel())
-    , m_registers(device.registers())
-{
-}

@@ -1,0 +1,395 @@
+#include "sim/modules/clocked_input.h"
+
+#include <errno.h>
+
+#include <atomic>
+
+#include "linux/ioctls.h"
+#include "sim/card.h"
+#include "sim/machine_lock.h"
+
+namespace sim {
+
+namespace {
+
+constexpr uint32_t kMarks = 4096;
+constexpr uint32_t kInternalClock = 1;
+constexpr uint32_t kMark = 0x100;
+
+// What a driver finds in a block that nobody has written yet.
+constexpr double kFirstRate = 1000;
+constexpr uint32_t kFirstSectionLength = 1024;
+
+} // namespace
+
+ClockedInput::ClockedInput(Card& card, const ClockedInputModel& model, uint32_t sampleSize,
+                           ScanOrder scanOrder, Sample sample)
+    : m_card(card)
+    , m_model(model)
+    , m_sampleSize(sampleSize)
+    , m_scanOrder(std::move(scanOrder))
+    , m_sample(std::move(sample))
+{
+}
+
+void ClockedInput::powerUp()
+{
+    m_kernelRing.reset();
+    m_ring = nullptr;
+    if (!m_model.state) {
+        return;
+    }
+    const ParameterLayout& layout = m_model.layout;
+    const auto preset = [&](int32_t offset, auto value) {
+        if (offset >= 0) {
+            m_card.block.set(m_model.parameters + uint32_t(offset), value);
+        }
+    };
+    preset(layout.count, 1u);
+    preset(layout.mask, 1u);
+    preset(layout.clockSource, kInternalClock);
+    preset(layout.rate, kFirstRate);
+    preset(layout.sectionLength, kFirstSectionLength);
+    preset(layout.cycles, 1u);
+}
+
+int ClockedInput::request(const Request& request)
+{
+    if (!m_model.state) {
+        return ENOTTY;
+    }
+    switch (request.number) {
+    case IOCTL_FAI_SET_PARAM:
+        return setParameters(request);
+    case IOCTL_FAI_SET_BUFFER:
+        return setRing(request);
+    case IOCTL_FAI_EXEC:
+        return execute(request);
+    default:
+        return ENOTTY;
+    }
+}
+
+int ClockedInput::setParameters(const Request& request)
+{
+    const ParameterLayout& layout = m_model.layout;
+    if (state() == Running || (layout.mark >= 0 && request.get<uint32_t>(uint32_t(layout.mark)) != kMark)) {
+        return EINVAL;
+    }
+    const uint32_t start = request.get<uint32_t>(uint32_t(layout.start));
+    const uint32_t count = request.get<uint32_t>(uint32_t(layout.count));
+    const uint32_t mask = layout.mask >= 0 ? request.get<uint32_t>(uint32_t(layout.mask)) : 0;
+    if (count == 0 || m_scanOrder(start, count, mask).size() != count) {
+        return EINVAL;
+    }
+    memcpy(m_card.block.at(m_model.parameters, layout.size), request.bytes.data(), layout.size);
+    return 0;
+}
+
+// The argument is the address of the driver's ring, or 0 when the kernel provides it; that of its buffer for
+// marks when there is one.
+int ClockedInput::setRing(const Request& request)
+{
+    const uint32_t length = parameter(m_model.layout.ringLength);
+    const bool markBuffer = m_model.marks.capacity != 0;
+    if (state() == Running || length == 0 || (m_model.driverRing || markBuffer) != (request.argument != 0)) {
+        return EINVAL;
+    }
+    if (length > longestRing) {
+        return ENOMEM;
+    }
+    if (m_model.driverRing) {
+        m_ring = reinterpret_cast<uint8_t*>(request.argument);
+    } else {
+        m_kernelRing = std::make_unique<MemoryFile>(size_t(length) * m_sampleSize);
+        m_ring = m_kernelRing->base();
+    }
+    if (markBuffer) {
+        m_marks = reinterpret_cast<uint8_t*>(request.argument);
+        m_card.block.set(m_model.marks.capacity, kMarks);
+    }
+    m_card.block.set(m_model.ringLength, length);
+    m_card.block.set(m_model.state, Prepared);
+    return 0;
+}
+
+// {command, argument}
+int ClockedInput::execute(const Request& request)
+{
+    enum Command : uint32_t { Start = 0, Stop = 1, Resume = 2 };
+    enum StartMode : uint32_t { Finite = 1, Endless = 2 };
+    const uint32_t argument = request.get<uint32_t>(4);
+    switch (request.get<uint32_t>(0)) {
+    case Start:
+        if ((state() != Prepared && state() != Stopped) || (argument != Finite && argument != Endless)) {
+            return EINVAL;
+        }
+        m_finite = argument == Finite;
+        start();
+        return 0;
+    case Stop:
+        if (state() == Running) {
+            closeRecord();
+            stop();
+        }
+        if (argument == 1) {
+            m_kernelRing.reset();
+            m_ring = nullptr;
+            m_marks = nullptr;
+            m_card.block.set(m_model.state, Idle);
+        }
+        return 0;
+    case Resume:
+        return m_model.marks.capacity ? 0 : EINVAL;
+    default:
+        return EINVAL;
+    }
+}
+
+void ClockedInput::start()
+{
+    const ParameterLayout& layout = m_model.layout;
+    const uint32_t mask = layout.mask >= 0 ? parameter(layout.mask) : 0;
+    m_channels = m_scanOrder(parameter(layout.start), parameter(layout.count), mask);
+    m_rate = scanRate();
+    m_startTime = m_card.clock.now();
+    m_scans = 0;
+    m_position = 0;
+    m_unpublished = 0;
+    m_record = 0;
+    m_recordsDone = 0;
+    m_passedEnd = false;
+    m_nextMark = 0;
+
+    Memory& block = m_card.block;
+    m_card.synchronizeTime();
+    for (uint32_t word : {m_model.firstRecord, m_model.recordCount, m_model.available, m_model.writePosition,
+                          m_model.readPosition, m_model.wrapped, m_model.stopCount}) {
+        if (word) {
+            block.set(word, 0u);
+        }
+    }
+    if (m_model.unit) {
+        block.set(m_model.unit, parameter(layout.sectionLength) * uint32_t(m_channels.size()));
+    }
+    if (m_model.startTime) {
+        block.set(m_model.startTime, m_startTime);
+    }
+    if (m_model.startTicks) {
+        block.set(m_model.startTicks, m_card.ticksAt(m_startTime));
+        block.set(m_model.startSeconds, 0.0);
+    }
+    openRecord();
+    block.set(m_model.state, Running);
+}
+
+// A clock from outside runs as fast as the driver was told.
+double ClockedInput::scanRate() const
+{
+    const ParameterLayout& layout = m_model.layout;
+    const Memory parameters(m_card.block.at(m_model.parameters, layout.size), layout.size);
+    if (parameter(layout.clockSource) != kInternalClock) {
+        return parameters.get<double>(uint32_t(layout.rate));
+    }
+    if (m_model.scanRate) {
+        return m_model.scanRate(parameters, m_card.registers);
+    }
+    const ClockDivider& divider = m_model.divider;
+    const double cycles = parameters.get<uint32_t>(divider.word) + double(divider.lessOne);
+    return divider.timeBase / (divider.shared ? cycles * double(m_channels.size()) : cycles);
+}
+
+void ClockedInput::stop()
+{
+    if (m_model.stopCount) {
+        const uint64_t samples = m_scans * m_channels.size();
+        m_card.block.set(m_model.stopCount, uint32_t(std::min<uint64_t>(
+                                                samples, m_card.block.get<uint32_t>(m_model.ringLength))));
+    }
+    m_card.block.set(m_model.state, Stopped);
+    m_card.signal(EvtBufferedAiStopped);
+}
+
+void ClockedInput::acquire(uint64_t scans)
+{
+    MachineLock lock;
+    const ParameterLayout& layout = m_model.layout;
+    const uint64_t section = std::max(parameter(layout.sectionLength), 1u);
+    const uint64_t record = section * parameter(layout.sectionCount);
+    for (; scans != 0 && state() == Running; scans--) {
+        takeScan();
+        if (m_scansInRecord % section != 0) {
+            continue;
+        }
+        const bool recordEnds = m_finite && m_scansInRecord == record;
+        if (recordEnds) {
+            closeRecord();
+        }
+        publish();
+        m_card.signal(EvtBufferedAiDataReady);
+        if (recordEnds && m_recordsDone == parameter(layout.cycles)) {
+            stop();
+        }
+    }
+    publish();
+}
+
+void ClockedInput::takeScan()
+{
+    const double seconds = double(m_scans) / m_rate;
+    for (uint32_t channel : m_channels) {
+        const uint32_t sample = m_sample(channel, seconds);
+        memcpy(m_ring + size_t(m_position) * m_sampleSize, &sample, m_sampleSize);
+        if (++m_position == m_card.block.get<uint32_t>(m_model.ringLength)) {
+            m_position = 0;
+            m_passedEnd = true;
+        }
+        m_unpublished++;
+    }
+    m_scans++;
+    m_scansInRecord++;
+    m_card.clock.reach(timeOfNextScan());
+}
+
+void ClockedInput::mark(int32_t source)
+{
+    MachineLock lock;
+    const DataMark mark = {int64_t(m_scans), source, 0};
+    memcpy(m_marks + m_nextMark * sizeof mark, &mark, sizeof mark);
+    m_nextMark = (m_nextMark + 1) % kMarks;
+    m_card.block.add(recordAt(m_record) + m_model.marks.written, 1);
+}
+
+uint64_t ClockedInput::timeOfNextScan() const
+{
+    return m_startTime + uint64_t(double(m_scans) / m_rate * 1e6);
+}
+
+// Takes the scans that are due by the running clock.
+void ClockedInput::catchUp()
+{
+    MachineLock lock;
+    if (m_model.state && state() == Running) {
+        const double due = double(m_card.clock.now() - m_startTime) * 1e-6 * m_rate;
+        acquire(uint64_t(due) - std::min(uint64_t(due), m_scans));
+    }
+}
+
+// Tells the driver of the samples since the last time, and of those that it has lost.
+void ClockedInput::publish()
+{
+    if (m_unpublished == 0) {
+        return;
+    }
+    std::atomic_thread_fence(std::memory_order_release); // the samples first
+    Memory& block = m_card.block;
+    const uint32_t length = block.get<uint32_t>(m_model.ringLength);
+    const uint64_t unread = unreadSamples() + m_unpublished;
+    if (m_model.record.table) {
+        const uint32_t written = recordAt(m_record) + m_model.record.written;
+        if (m_model.record.longCounts) {
+            block.set(written, block.get<uint64_t>(written) + m_unpublished);
+        } else {
+            block.set(written, block.get<uint32_t>(written) + m_unpublished);
+        }
+    }
+    if (m_model.available) {
+        block.add(m_model.available, m_unpublished);
+    }
+    if (m_model.writePosition) {
+        if (m_model.wrapped && m_passedEnd) {
+            block.set(m_model.wrapped, 1u);
+        }
+        block.set(m_model.writePosition, m_position);
+    }
+    m_passedEnd = false;
+    m_unpublished = 0;
+    if (unread > length) {
+        block.set(m_model.overrun, uint32_t((m_position + length - unread % length) % length));
+        block.set(m_model.overrun + 4, uint32_t(unread - length));
+        m_card.signal(EvtBufferedAiOverrun);
+    }
+}
+
+uint64_t ClockedInput::unreadSamples() const
+{
+    const Memory& block = m_card.block;
+    if (!m_model.record.table) {
+        const uint32_t written = block.get<uint32_t>(m_model.writePosition);
+        const uint32_t read = block.get<uint32_t>(m_model.readPosition);
+        if (written > read) {
+            return written - read;
+        }
+        return block.get<uint32_t>(m_model.wrapped) ? written + block.get<uint32_t>(m_model.ringLength) - read
+                                                    : 0;
+    }
+    uint64_t unread = 0;
+    for (uint32_t i = block.get<uint32_t>(m_model.firstRecord);; i = (i + 1) % m_model.record.entries) {
+        unread += block.get<uint32_t>(recordAt(i) + m_model.record.written) -
+                  block.get<uint32_t>(recordAt(i) + m_model.record.read);
+        if (i == m_record) {
+            return unread;
+        }
+    }
+}
+
+// The entry behind a closed record is empty, so that a driver which has read everything finds nothing.
+void ClockedInput::openRecord()
+{
+    const RecordLayout& layout = m_model.record;
+    m_scansInRecord = 0;
+    if (!layout.table) {
+        return;
+    }
+    Memory& block = m_card.block;
+    const uint32_t entry = recordAt(m_record);
+    memset(block.at(entry, layout.size), 0, layout.size);
+    block.set(entry + layout.offset, m_position);
+    if (layout.timeStamp) {
+        block.set(entry, m_card.ticksAt(timeOfNextScan()) & 0xFFFFFFFFFFFFFF);
+    }
+    if (layout.open) {
+        block.set(entry + layout.flags, layout.open);
+    }
+    if (m_model.marks.capacity) {
+        block.set(entry + m_model.marks.next, m_nextMark);
+        block.set(entry + m_model.marks.firstSample, m_scans * m_channels.size());
+    }
+    if (m_model.lastRecord) {
+        block.set(m_model.lastRecord, m_record);
+    }
+}
+
+void ClockedInput::closeRecord()
+{
+    publish();
+    m_recordsDone++;
+    if (m_model.record.table) {
+        const uint32_t flags = recordAt(m_record) + m_model.record.flags;
+        m_card.block.set(flags, uint8_t(m_card.block.get<uint8_t>(flags) | m_model.record.closed));
+        m_card.block.set(m_model.recordCount, m_recordsDone);
+        if (m_model.stoppedRecord) {
+            m_card.block.set(m_model.stoppedRecord, m_record);
+        }
+        m_record = (m_record + 1) % m_model.record.entries;
+    }
+    openRecord();
+}
+
+uint32_t ClockedInput::recordAt(uint32_t index) const
+{
+    return m_model.record.table + index * m_model.record.size;
+}
+
+ClockedInput::State ClockedInput::state() const
+{
+    return State(m_card.block.get<uint32_t>(m_model.state));
+}
+
+// A setting of the parameters in force.
+uint32_t ClockedInput::parameter(int32_t offset) const
+{
+    return m_card.block.get<uint32_t>(m_model.parameters + uint32_t(offset));
+}
+
+} // namespace sim

@@ -1,0 +1,89 @@
+// Clocked acquisition of a simulated card: the kernel's side of a ring of samples, which a driver prepares,
+// starts and empties.
+#ifndef ZELK_SIM_CLOCKED_INPUT_H
+#define ZELK_SIM_CLOCKED_INPUT_H
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "sim/module.h"
+#include "sim/modules/clocked_input_model.h"
+
+namespace sim {
+
+class Card;
+
+class ZEL_EXPORT ClockedInput {
+public:
+    // `scanOrder` gives the channels of a scan by its first channel, their count and their mask, `sample`
+    // what a conversion reads at a time in seconds.
+    using ScanOrder = std::function<std::vector<uint32_t>(uint32_t start, uint32_t count, uint32_t mask)>;
+    using Sample = std::function<uint32_t(uint32_t channel, double seconds)>;
+    ClockedInput(Card& card, const ClockedInputModel& model, uint32_t sampleSize, ScanOrder scanOrder,
+                 Sample sample);
+
+    // Lets a running acquisition take this many scans, fewer when it ends before. The first scan sees the
+    // signals at 0 seconds, the others follow at the rate that the driver set.
+    void acquire(uint64_t scans);
+
+    // Lets something happen that the card marks in the data, before the next scan.
+    void mark(int32_t source);
+
+    // Longer rings are refused.
+    uint32_t longestRing = 1u << 26; // samples
+
+private:
+    friend class AnalogInput;
+
+    enum State : uint32_t { Idle, Prepared, Running, Stopped };
+
+    void powerUp();
+    int request(const Request& request);
+    int setParameters(const Request& request);
+    int setRing(const Request& request);
+    int execute(const Request& request);
+
+    void start();
+    void stop();
+    void takeScan();
+    void catchUp();
+    void publish();
+    void openRecord();
+    void closeRecord();
+
+    State state() const;
+    double scanRate() const;
+    uint32_t parameter(int32_t offset) const;
+    uint32_t recordAt(uint32_t index) const;
+    uint64_t unreadSamples() const;
+    uint64_t timeOfNextScan() const;
+
+    Card& m_card;
+    const ClockedInputModel& m_model;
+    const uint32_t m_sampleSize;
+    const ScanOrder m_scanOrder;
+    const Sample m_sample;
+
+    std::unique_ptr<MemoryFile> m_kernelRing;
+    uint8_t* m_ring = nullptr;
+    uint8_t* m_marks = nullptr;
+
+    // The running acquisition
+    std::vector<uint32_t> m_channels;
+    double m_rate = 0; // scans per second
+    bool m_finite = false;
+    uint64_t m_startTime = 0;
+    uint64_t m_scans = 0;
+    uint64_t m_scansInRecord = 0;
+    uint32_t m_record = 0;
+    uint32_t m_recordsDone = 0;
+    uint32_t m_position = 0;    // in the ring, of the next sample
+    bool m_passedEnd = false;   // since the driver was last told of samples
+    uint32_t m_unpublished = 0; // samples since then
+    uint32_t m_nextMark = 0;
+};
+
+} // namespace sim
+
+#endif
