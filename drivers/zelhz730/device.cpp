@@ -1,5 +1,10 @@
 // HZ-730: digital I/O card with triggered pulse outputs.
 #include "drivers/common/device/device_spec.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -8,5 +13,13 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .blockSize = 488,
         .head = {.boardId = 0x0C, .boardVersion = 0x18, .interrupt = 0x20, .baseAddresses = {0x24, 32}},
         .registerPages = 1,
+        .modules =
+            {
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

@@ -1,6 +1,11 @@
 // KL-236: multifunction PCI card.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkl236/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -10,6 +15,14 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
         .registerPages = 1,
         .privateRegion = kPrivateRegion,
-        .modules = {part<AiModule, kInputs, kClockedInputs>},
+        .modules =
+            {
+                part<AiModule, kInputs, kClockedInputs>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

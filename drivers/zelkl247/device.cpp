@@ -1,6 +1,11 @@
 // KL-247: multifunction PCI cards.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkl247/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -19,6 +24,11 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 only<0x859, 0x85C>(part<AiModule, kInputs, kClockedInputs>),
                 only<0x85D>(part<AiModule, kInputs, kFastClockedInputs>),
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
             },
     },
 };

@@ -1,5 +1,10 @@
 // KL-258-BE: PCI card with analog output, digital I/O and a counter.
 #include "drivers/common/device/device_spec.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -9,5 +14,13 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
         .registerPages = 1,
         .privateRegion = kPrivateRegion,
+        .modules =
+            {
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

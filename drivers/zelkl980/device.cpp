@@ -1,6 +1,11 @@
 // KL-980U-BE: analog-input PCI card.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkl980/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -11,6 +16,14 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .registerPages = 1,
         .timeBase = {.hostTime = 0x54},
         .privateRegion = kPrivateRegion,
-        .modules = {part<AiModule, kInputs, kClockedInputs>},
+        .modules =
+            {
+                part<AiModule, kInputs, kClockedInputs>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

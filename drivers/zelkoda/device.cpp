@@ -5,6 +5,11 @@
 #include "drivers/zelkoda/bridge_input.h"
 #include "drivers/zelkoda/routing.h"
 #include "drivers/zelkoda/signal_filter.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace {
 
@@ -32,7 +37,15 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 {0x38, 2}, // digital inputs read inverted
                 {0x120, 2},
             },
-        .modules = {part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog2>},
+        .modules =
+            {
+                part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog2>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
     // KODA-173
     {
@@ -45,7 +58,15 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 {0x46, 6}, // digital inputs read inverted
                 {0x3D4, 6},
             },
-        .modules = {part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog6>},
+        .modules =
+            {
+                part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog6>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
     // KODA-185
     {
@@ -53,7 +74,15 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .products = {0x849},
         .blockSize = 252,
         .head = kHead,
-        .modules = {part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog2>},
+        .modules =
+            {
+                part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog2>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
     // KODA-214
     {
@@ -65,8 +94,16 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 {0x64, 112}, // what broken sensors return
             },
-        .modules = {part<Routing, kOlderRouting>, part<SignalFilter>,
-                    part<Koda214Inputs, kInputs214, kClockedInputs214>},
+        .modules =
+            {
+                part<Routing, kOlderRouting>, part<SignalFilter>,
+                part<Koda214Inputs, kInputs214, kClockedInputs214>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
     // KODA-226
     {
@@ -79,8 +116,16 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 {0x44, 32},  // value ranges
                 {0xA4, 160}, // what broken sensors return
             },
-        .modules = {part<Routing, kRouting>, part<SignalFilter>,
-                    part<Koda226Inputs, kInputs226, kClockedInputs226>},
+        .modules =
+            {
+                part<Routing, kRouting>, part<SignalFilter>,
+                part<Koda226Inputs, kInputs226, kClockedInputs226>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
     // KODA-238
     {
@@ -88,8 +133,15 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .products = {0x84A},
         .blockSize = 28972,
         .head = kHead,
-        .modules = {part<Routing, kRouting>, part<SignalFilter>,
-                    part<KodaInputs, kInputs238, kClockedInputs238>},
+        .modules =
+            {
+                part<Routing, kRouting>, part<SignalFilter>, part<KodaInputs, kInputs238, kClockedInputs238>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
     // KODA-249
     {
@@ -97,7 +149,15 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .products = {0x84B},
         .blockSize = 272,
         .head = kHead,
-        .modules = {part<Routing, kRouting>, part<SignalFilter>},
+        .modules =
+            {
+                part<Routing, kRouting>, part<SignalFilter>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
     // KODA-253
     {
@@ -105,8 +165,15 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .products = {0x84D},
         .blockSize = 28980,
         .head = kHead,
-        .modules = {part<Routing, kRouting>, part<SignalFilter>,
-                    part<KodaInputs, kInputs253, kClockedInputs253>},
+        .modules =
+            {
+                part<Routing, kRouting>, part<SignalFilter>, part<KodaInputs, kInputs253, kClockedInputs253>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
     // KODA-268
     {
@@ -118,7 +185,15 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 {0x44, 80}, // gauge factors, Poisson ratios and kinds of sensors
             },
-        .modules = {part<Routing, kRouting>, part<SignalFilter>,
-                    part<BridgeInputs, kInputs268, kClockedInputs268>},
+        .modules =
+            {
+                part<Routing, kRouting>, part<SignalFilter>,
+                part<BridgeInputs, kInputs268, kClockedInputs268>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

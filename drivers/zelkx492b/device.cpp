@@ -1,5 +1,10 @@
 // Digital I/O cards of revision B, some with counters.
 #include "drivers/common/device/device_spec.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace {
 
@@ -18,6 +23,14 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = kHead,
         .registerPages = 1,
         .privateRegion = kPrivateRegion,
+        .modules =
+            {
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
     // KX-459-B
     {
@@ -27,6 +40,14 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = kHead,
         .registerPages = 1,
         .privateRegion = kPrivateRegion,
+        .modules =
+            {
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
     // KX-438-B
     {
@@ -36,5 +57,13 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = kHead,
         .registerPages = 1,
         .privateRegion = kPrivateRegion,
+        .modules =
+            {
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

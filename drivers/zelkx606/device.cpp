@@ -1,6 +1,11 @@
 // KX-606-A: analog-input cards.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx606/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -19,6 +24,11 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 only<0x866>(part<AiModule, kInputs16, kClockedInputs>),
                 only<0x867>(part<AiModule, kInputs8, kClockedInputs>),
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
             },
     },
 };

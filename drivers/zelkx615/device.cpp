@@ -1,5 +1,10 @@
 // KX-615: counter card with digital I/O.
 #include "drivers/common/device/device_spec.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -9,5 +14,13 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = {.boardId = 0x10, .boardVersion = 0x1C, .interrupt = 0x28, .baseAddresses = {0x2C, 32}},
         .registerPages = 1,
         .privateRegion = writeOnlyRegion(0x41000),
+        .modules =
+            {
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

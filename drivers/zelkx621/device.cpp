@@ -1,6 +1,11 @@
 // KX-621: analog-input cards with a converter for each channel.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx621/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -18,6 +23,11 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 only<0x818>(part<Kx621Inputs, kInputs8, kClockedInputs>),
                 only<0x81C>(part<Kx621Inputs, kInputs4, kClockedInputs>),
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
             },
     },
 };

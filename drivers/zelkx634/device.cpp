@@ -1,6 +1,11 @@
 // KX-634: analog-input card for sound and vibration.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx634/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -10,6 +15,14 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x20, .baseAddresses = {0x24, 24}},
         .registerPages = 1,
         .timeBase = {.hostTime = 0x50, .origin = 0x48, .counter = 0xD0, .frequency = 100e6},
-        .modules = {part<Kx634Inputs, kInputs, kClockedInputs>},
+        .modules =
+            {
+                part<Kx634Inputs, kInputs, kClockedInputs>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

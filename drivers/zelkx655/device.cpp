@@ -1,6 +1,11 @@
 // KX-655 and QD-655: multifunction cards of the first generation.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx655/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -14,6 +19,14 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .blockSize = 1056,
         .head = {.boardId = 0x10, .boardVersion = 0x1C, .interrupt = 0x28, .baseAddresses = {0x2C, 32}},
         .registerPages = 2,
-        .modules = {part<Kx655Inputs, kInputs, kClockedInputs>},
+        .modules =
+            {
+                part<Kx655Inputs, kInputs, kClockedInputs>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

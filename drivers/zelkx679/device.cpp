@@ -1,6 +1,11 @@
 // KX-679 and QD-679: multifunction cards of the first generation.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx679/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -19,6 +24,11 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 only<0x812>(part<Kx679Inputs, kInputs, kSlowClockedInputs>),
                 only<0x814, 0x822, 0x845>(part<Kx679Inputs, kInputs, kClockedInputs>),
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
             },
     },
 };

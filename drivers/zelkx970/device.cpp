@@ -1,6 +1,11 @@
 // KX-970: digitizer cards.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx970/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -17,6 +22,14 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .registerBaseAt = 0xE8,
         .timeBase = {.hostTime = 0x10C, .origin = 0x104, .counter = 0x258, .frequencyAt = 0x154},
         .privateRegion = {.capacity = 124}, // takes nothing
-        .modules = {part<Kx970Inputs, kInputs, kClockedInputs>},
+        .modules =
+            {
+                part<Kx970Inputs, kInputs, kClockedInputs>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

@@ -1,5 +1,10 @@
 // KX-981: digital I/O and counter cards.
 #include "drivers/common/device/device_spec.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -9,5 +14,13 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = {.boardId = 0x14, .boardVersion = 0x20, .interrupt = 0x2C, .baseAddresses = {0x30, 32}},
         .registerPages = 1,
         .privateRegion = writeOnlyRegion(0x1000, true),
+        .modules =
+            {
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

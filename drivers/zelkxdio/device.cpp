@@ -1,5 +1,10 @@
 // Digital I/O cards, some with counters. The kernel driver counts their ports and counters.
 #include "drivers/common/device/device_spec.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -18,5 +23,13 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .blockSize = 2736,
         .head = {.boardId = 0x10, .boardVersion = 0x1C, .interrupt = 0x2C, .baseAddresses = {0x30, 32}},
         .registerPages = 1,
+        .modules =
+            {
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

@@ -1,5 +1,10 @@
 // Digital I/O cards with an interrupt for each channel.
 #include "drivers/common/device/device_spec.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -22,5 +27,13 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = {.boardId = 0x10, .boardVersion = 0x1C, .interrupt = 0x2C, .baseAddresses = {0x30, 32}},
         .registerPages = 1,
         .privateRegion = writeOnlyRegion(0x1000),
+        .modules =
+            {
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

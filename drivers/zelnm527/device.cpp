@@ -1,6 +1,11 @@
 // NM-527: analog-input cards with digital I/O.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelnm527/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -18,6 +23,11 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 only<0x851>(part<AiModule, kInputs8, kClockedInputs>),
                 only<0x858>(part<AiModule, kInputs4, kClockedInputs>),
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
             },
     },
 };

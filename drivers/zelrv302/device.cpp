@@ -1,6 +1,11 @@
 // RV-302 and RV-318: USB multifunction modules.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelrv302/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -22,6 +27,11 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 only<0x854>(part<AiModule, kInputs302, kClockedInputs302>),
                 only<0x852>(part<AiModule, kInputs318, kClockedInputs318>),
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
             },
     },
 };

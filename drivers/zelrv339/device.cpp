@@ -1,5 +1,10 @@
 // RV-339: USB digital I/O modules with counters.
 #include "drivers/common/device/device_spec.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -17,6 +22,14 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 {0x22, 6}, // digital inputs read inverted
                 {0x5C, 6},
+            },
+        .modules =
+            {
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
             },
     },
 };

@@ -1,5 +1,10 @@
 // RV-343: USB digital I/O module.
 #include "drivers/common/device/device_spec.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -13,6 +18,14 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 {0x1C, 1}, // digital inputs read inverted
                 {0x78, 1},
+            },
+        .modules =
+            {
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
             },
     },
 };

@@ -2,6 +2,11 @@
 #include "drivers/common/device/device_spec.h"
 #include "drivers/common/device/watchdog.h"
 #include "drivers/zelrv862/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace {
 
@@ -19,6 +24,14 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 {0x71B5, 1}, // digital inputs read inverted
             },
-        .modules = {part<Watchdog, kWatchdog>, part<AiModule, kInputs, kClockedInputs>},
+        .modules =
+            {
+                part<Watchdog, kWatchdog>, part<AiModule, kInputs, kClockedInputs>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

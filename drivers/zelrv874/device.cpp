@@ -1,6 +1,11 @@
 // RV-874: USB analog-input module.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelrv874/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -12,6 +17,14 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 {0x48, 28}, // clock and channels of the automatic conversion
             },
-        .modules = {part<AiModule, kInputs, kClockedInputs>},
+        .modules =
+            {
+                part<AiModule, kInputs, kClockedInputs>,
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

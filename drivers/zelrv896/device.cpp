@@ -1,5 +1,10 @@
 // RV-896: USB analog-output module.
 #include "drivers/common/device/device_spec.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -7,5 +12,13 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .products = {0x83B},
         .blockSize = 156,
         .head = {.boardId = 0x0C, .boardVersion = 0x10},
+        .modules =
+            {
+                // @ao
+                // @dio
+                // @ct
+                // @cali
+                // @fw
+            },
     },
 };

@@ -1,7 +1,26 @@
 // Card for triggered pulse output.
 #include "sim/family.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
+
+namespace {
+
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
+} // namespace
 
 extern const Family hz730 = {
     .driver = "zelhz730",
@@ -16,6 +35,14 @@ extern const Family hz730 = {
     .interrupt = {0x20, 4},
     .baseAddresses = {0x24, 32},
     .registerPages = 1,
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

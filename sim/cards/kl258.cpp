@@ -1,7 +1,26 @@
 // PCI analog-output card.
 #include "sim/family.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
+
+namespace {
+
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
+} // namespace
 
 extern const Family kl258 = {
     .driver = "zelkl258",
@@ -16,6 +35,14 @@ extern const Family kl258 = {
     .interrupt = {0x24, 4},
     .baseAddresses = {0x28, 24},
     .registerPages = 1,
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

@@ -3,6 +3,11 @@
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
 
@@ -34,6 +39,16 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
 } // namespace
 
 extern const Family kl980 = {
@@ -54,7 +69,15 @@ extern const Family kl980 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .modules = {module<AnalogInput, kInputs>},
+    .modules =
+        {
+            module<AnalogInput, kInputs>,
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

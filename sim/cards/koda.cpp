@@ -1,6 +1,11 @@
 // Modules of the modular USB line: one driver, but a block of its own for each module.
 #include "sim/card.h"
 #include "sim/modules/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
 
@@ -192,6 +197,16 @@ constexpr AnalogInputModel kInputs268 = {
     .clocked = clockedInput(0x15C, scanRate268),
 };
 
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
 } // namespace
 
 extern const Family koda161 = {
@@ -206,6 +221,14 @@ extern const Family koda161 = {
     .firmwareVersion = 0x18,
     .slot = 0x1C,
     .watchdog = {0x30, 2},
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 extern const Family koda173 = {
@@ -220,6 +243,14 @@ extern const Family koda173 = {
     .firmwareVersion = 0x18,
     .slot = 0x1C,
     .watchdog = {0x30, 6},
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 extern const Family koda185 = {
@@ -234,6 +265,14 @@ extern const Family koda185 = {
     .firmwareVersion = 0x18,
     .slot = 0x1C,
     .watchdog = {0x30, 2},
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 extern const Family koda214 = {
@@ -254,7 +293,15 @@ extern const Family koda214 = {
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow},
                {EvtBufferedAiBurnOut}},
-    .modules = {module<AnalogInput, kInputs214>},
+    .modules =
+        {
+            module<AnalogInput, kInputs214>,
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), 1, 4); }, // connection types
     .controlTransfer = reportSensors,
 };
@@ -273,7 +320,15 @@ extern const Family koda226 = {
     .time = kTime,
     .eventWords = 0x71F8,
     .events = kEvents,
-    .modules = {module<AnalogInput, kInputs226>},
+    .modules =
+        {
+            module<AnalogInput, kInputs226>,
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
     .powerUp =
         [](Card& card) {
             memset(card.block.at(0x34, 8), 1, 8); // connection types
@@ -297,7 +352,15 @@ extern const Family koda238 = {
     .time = kTime,
     .eventWords = 0x7118,
     .events = kEvents,
-    .modules = {module<AnalogInput, kInputs238>},
+    .modules =
+        {
+            module<AnalogInput, kInputs238>,
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), 1, 8); }, // connection types
 };
 
@@ -312,6 +375,14 @@ extern const Family koda249 = {
     .boardVersion = 0x14,
     .firmwareVersion = 0x18,
     .slot = 0x1C,
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 extern const Family koda253 = {
@@ -328,7 +399,15 @@ extern const Family koda253 = {
     .time = kTime,
     .eventWords = 0x7120,
     .events = kEvents,
-    .modules = {module<AnalogInput, kInputs253>},
+    .modules =
+        {
+            module<AnalogInput, kInputs253>,
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), 1, 8); }, // connection types
 };
 
@@ -346,7 +425,15 @@ extern const Family koda268 = {
     .time = kTime,
     .eventWords = 0x7188,
     .events = kEvents,
-    .modules = {module<AnalogInput, kInputs268>},
+    .modules =
+        {
+            module<AnalogInput, kInputs268>,
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
     .powerUp =
         [](Card& card) {
             memset(card.block.at(0x34, 4), 2, 4); // full bridges

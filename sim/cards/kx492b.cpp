@@ -1,7 +1,26 @@
 // Digital I/O cards of revision B: one driver, but a block of its own for each card.
 #include "sim/family.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
+
+namespace {
+
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
+} // namespace
 
 extern const Family kx492b = {
     .driver = "zelkx492b",
@@ -16,6 +35,14 @@ extern const Family kx492b = {
     .interrupt = {0x24, 4},
     .baseAddresses = {0x28, 24},
     .registerPages = 1,
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 extern const Family kx459b = {
@@ -31,6 +58,14 @@ extern const Family kx459b = {
     .interrupt = {0x24, 4},
     .baseAddresses = {0x28, 24},
     .registerPages = 1,
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 extern const Family kx438b = {
@@ -46,6 +81,14 @@ extern const Family kx438b = {
     .interrupt = {0x24, 4},
     .baseAddresses = {0x28, 24},
     .registerPages = 1,
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

@@ -1,6 +1,11 @@
 // Simultaneous analog-input cards.
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
 
@@ -54,6 +59,16 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
 } // namespace
 
 extern const Family kx606 = {
@@ -76,7 +91,15 @@ extern const Family kx606 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .modules = {module<AnalogInput, kInputs>},
+    .modules =
+        {
+            module<AnalogInput, kInputs>,
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

@@ -1,7 +1,26 @@
 // Counter card.
 #include "sim/family.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
+
+namespace {
+
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
+} // namespace
 
 extern const Family kx615 = {
     .driver = "zelkx615",
@@ -17,6 +36,14 @@ extern const Family kx615 = {
     .baseAddresses = {0x2C, 32},
     .registerPages = 1,
     .mailboxData = 32,
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

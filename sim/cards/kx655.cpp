@@ -3,6 +3,11 @@
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
 
@@ -33,6 +38,16 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
 } // namespace
 
 extern const Family kx655 = {
@@ -56,7 +71,15 @@ extern const Family kx655 = {
                {EvtBufferedAiOverrun},
                {EvtBufferedAiStopped},
                {EvtBufferedAiCacheOverflow}},
-    .modules = {module<AnalogInput, kInputs>},
+    .modules =
+        {
+            module<AnalogInput, kInputs>,
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

@@ -1,7 +1,26 @@
 // Analog-output cards.
 #include "sim/family.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
+
+namespace {
+
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
+} // namespace
 
 extern const Family kx693 = {
     .driver = "zelkx693",
@@ -17,6 +36,14 @@ extern const Family kx693 = {
     .interrupt = {0x28, 4},
     .baseAddresses = {0x2C, 24},
     .registerPages = 1,
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

@@ -1,6 +1,11 @@
 // Digitizer cards.
 #include "sim/card.h"
 #include "sim/modules/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
 
@@ -79,6 +84,16 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
 } // namespace
 
 extern const Family kx970 = {
@@ -105,7 +120,15 @@ extern const Family kx970 = {
                {EvtBufferedAiTimeStampOverrun},
                {EvtBufferedAiTimeStampCacheOverflow},
                {EvtBufferedAiMarkOverrun}},
-    .modules = {module<AnalogInput, kInputs>},
+    .modules =
+        {
+            module<AnalogInput, kInputs>,
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
     .powerUp = powerUp,
 };
 

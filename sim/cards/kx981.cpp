@@ -1,7 +1,26 @@
 // Digital I/O and counter cards.
 #include "sim/family.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
+
+namespace {
+
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
+} // namespace
 
 extern const Family kx981 = {
     .driver = "zelkx981",
@@ -18,6 +37,14 @@ extern const Family kx981 = {
     .baseAddresses = {0x30, 32},
     .registerPages = 1,
     .mailboxData = 32,
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

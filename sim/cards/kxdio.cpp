@@ -1,7 +1,26 @@
 // Digital I/O cards, some with counters.
 #include "sim/family.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
+
+namespace {
+
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
+} // namespace
 
 extern const Family kxdio = {
     .driver = "zelkxdio",
@@ -23,6 +42,14 @@ extern const Family kxdio = {
     .interrupt = {0x2C, 4},
     .baseAddresses = {0x30, 32},
     .registerPages = 1,
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

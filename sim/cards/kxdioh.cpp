@@ -1,7 +1,26 @@
 // Digital I/O cards with an interrupt per channel.
 #include "sim/family.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
+
+namespace {
+
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
+} // namespace
 
 extern const Family kxdioh = {
     .driver = "zelkxdioh",
@@ -27,6 +46,14 @@ extern const Family kxdioh = {
     .baseAddresses = {0x30, 32},
     .registerPages = 1,
     .mailboxData = 32,
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

@@ -3,6 +3,11 @@
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
 
@@ -32,6 +37,16 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
 } // namespace
 
 extern const Family rv302 = {
@@ -53,7 +68,15 @@ extern const Family rv302 = {
                {EvtDiInterrupt, 8},
                {EvtDiPatternMatch},
                {EvtCntTimer1}},
-    .modules = {module<AnalogInput, kInputs>},
+    .modules =
+        {
+            module<AnalogInput, kInputs>,
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

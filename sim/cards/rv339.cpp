@@ -1,7 +1,26 @@
 // USB digital I/O modules with counters.
 #include "sim/family.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
+
+namespace {
+
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
+} // namespace
 
 extern const Family rv339 = {
     .driver = "zelrv339",
@@ -14,6 +33,14 @@ extern const Family rv339 = {
     .boardId = 0x0C,
     .boardVersion = 0x10,
     .firmwareVersion = 0x14,
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

@@ -1,7 +1,26 @@
 // USB digital I/O module.
 #include "sim/family.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
+
+namespace {
+
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
+} // namespace
 
 extern const Family rv343 = {
     .driver = "zelrv343",
@@ -13,6 +32,14 @@ extern const Family rv343 = {
     .boardId = 0x0C,
     .boardVersion = 0x10,
     .firmwareVersion = 0x14,
+    .modules =
+        {
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
 };
 
 } // namespace sim

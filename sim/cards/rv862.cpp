@@ -3,6 +3,11 @@
 #include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/modules/analog_input.h"
+// @ao
+// @dio
+// @ct
+// @cali
+// @fw
 
 namespace sim {
 
@@ -45,6 +50,16 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
+// @ao
+
+// @dio
+
+// @ct
+
+// @cali
+
+// @fw
+
 } // namespace
 
 extern const Family rv862 = {
@@ -75,7 +90,15 @@ extern const Family rv862 = {
                {EvtCiCacheOverflow, 2},
                {EvtCntrStopped, 2},
                {EvtPropertyChanged}},
-    .modules = {module<AnalogInput, kInputs>},
+    .modules =
+        {
+            module<AnalogInput, kInputs>,
+            // @ao
+            // @dio
+            // @ct
+            // @cali
+            // @fw
+        },
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), 1, 4); }, // connection types
 };
 
