@@ -214,6 +214,9 @@ ErrorCode DeviceModule::OnDeviceStateChanged(int32_t state)
     m_state = state;
     if (state == kRemoved) {
         m_kernel.freeze();
+        for (const PartSpec::Made& made : m_parts) {
+            made.part->unplugged();
+        }
     }
     return state == kPresent || state == kRemoved ? Success : ErrorFuncNotSpted;
 }

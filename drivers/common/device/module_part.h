@@ -32,6 +32,9 @@ public:
     // Releases buffered operations and resets counters.
     virtual ErrorCode reset() { return Success; }
 
+    // A USB module was unplugged: asks the module's worker to stop, without waiting for it.
+    virtual void unplugged() {}
+
     // A USB module is back after it was unplugged and has lost its settings: sends it those that the block
     // still holds. Not called with `ModeRead`, where this is up to others.
     virtual void restore() {}
