@@ -33,7 +33,7 @@ Control select(ControlKindBit kind)
 void readByModule(benchmark::State& state)
 {
     sim::Kernel kernel;
-    kernel.plugIn(0x812);
+    kernel.plugIn(ProductKX679);
     const Control control = select(CtrlInstantAi);
     auto* const module = static_cast<DaqAiModule*>(TDaqCtrlBase_getModule(control.get()));
     double volts;
@@ -46,7 +46,7 @@ BENCHMARK(readByModule);
 void readByControl(benchmark::State& state)
 {
     sim::Kernel kernel;
-    kernel.plugIn(0x812);
+    kernel.plugIn(ProductKX679);
     const Control control = select(CtrlInstantAi);
     double volts;
     for (auto _ : state) {
@@ -60,7 +60,7 @@ template <class Take>
 void measure(benchmark::State& state, Take take)
 {
     sim::Kernel kernel;
-    sim::Card& card = kernel.plugIn(0x812);
+    sim::Card& card = kernel.plugIn(ProductKX679);
     const Control control = select(CtrlBufferedAi);
     ScanChannelImpl* const scan = TBufferedAiCtrl_getScanChannel(control.get());
     TScanChannel_setChannelCount(scan, kChannels);

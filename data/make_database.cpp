@@ -25,8 +25,6 @@ namespace {
 using Words = std::vector<std::string>;
 using Enumerators = std::vector<std::pair<std::string, int32_t>>;
 
-const std::string kClosedInterval = "5"; // `MathInterval::Type` of a range that holds both its limits
-
 // ---------------------------------------------------------------------------------------------
 // Reading text files
 
@@ -173,16 +171,21 @@ void addProperties(const fs::path& header, const fs::path& lists)
 // Numbers may stand in the files by their names in the public header.
 class Numbers {
 public:
-    explicit Numbers(const Enumerators& enumerators)
-        : m_names(enumerators.begin(), enumerators.end())
+    explicit Numbers(std::initializer_list<fs::path> headers)
     {
+        for (const fs::path& header : headers) {
+            const Enumerators enumerators = readEnumerators(header);
+            m_names.insert(enumerators.begin(), enumerators.end());
+        }
     }
 
-    // In digits.
+    // In digits. `Name+3` counts on from a name.
     std::string text(const Line& line, const std::string& word) const
     {
-        if (const auto found = m_names.find(word); found != m_names.end()) {
-            return std::to_string(found->second);
+        const size_t plus = word.find('+');
+        if (const auto found = m_names.find(word.substr(0, plus)); found != m_names.end()) {
+            const int32_t index = plus == std::string::npos ? 0 : (*this)(line, word.substr(plus + 1));
+            return std::to_string(found->second + index);
         }
         size_t length = 0;
         try {
@@ -200,6 +203,25 @@ public:
         return int32_t(std::stoll(text(line, word), nullptr, 0));
     }
 
+    // The first and the last of `4..7`, of `Name0..15`, where 15 counts on from the name, or of a single one.
+    std::pair<int32_t, int32_t> row(const Line& line, const std::string& word) const
+    {
+        const size_t dots = word.find("..");
+        const std::string start = word.substr(0, dots);
+        const int32_t first = (*this)(line, start);
+        if (dots == std::string::npos) {
+            return {first, first};
+        }
+        const std::string end = word.substr(dots + 2);
+        const bool countsOn = isalpha(start[0]) && isdigit(end[0]);
+        const int32_t origin = countsOn ? (*this)(line, start.substr(0, start.find('+'))) : 0;
+        const int32_t last = origin + (*this)(line, end);
+        if (last < first) {
+            line.refuse("'" + word + "' ends before it begins");
+        }
+        return {first, last};
+    }
+
 private:
     std::map<std::string, int32_t> m_names;
 };
@@ -210,7 +232,7 @@ void addText(const std::string& category, int32_t id, const std::string& symbol,
         languages.at(1), languages.at(2), symbol);
 }
 
-// name or number | text in three languages, under headings with the category
+// name | text in three languages, under headings with the category
 void addTexts(const fs::path& path, const Numbers& number)
 {
     std::string category;
@@ -223,9 +245,7 @@ void addTexts(const fs::path& path, const Numbers& number)
         if (field.size() != 4) {
             line.refuse("not of the form: name | English | simplified Chinese | traditional Chinese");
         }
-        const size_t dots = field[0].find("..");
-        const int32_t first = number(line, field[0].substr(0, dots));
-        const int32_t last = dots == std::string::npos ? first : number(line, field[0].substr(dots + 2));
+        const auto [first, last] = number.row(line, field[0]);
         for (int32_t id = first; id <= last; id++) {
             Words languages(field.begin() + 1, field.end());
             for (std::string& text : languages) {
@@ -236,13 +256,14 @@ void addTexts(const fs::path& path, const Numbers& number)
     }
 }
 
-// name | low | high | sensor in three languages, under headings with the unit's number and sign
+// name | low | high | sensor in three languages, under headings with the unit's name and sign
 void addValueRanges(const fs::path& path, const Numbers& number)
 {
     Words unit;
     for (const Line& line : readLines(path)) {
         if (const std::string heading = line.heading(); !heading.empty()) {
             unit = words(heading);
+            unit.resize(2);
             continue;
         }
         Words field = split(line.text, '|');
@@ -254,8 +275,8 @@ void addValueRanges(const fs::path& path, const Numbers& number)
             const std::string& sensor = field[i].empty() ? field[3] : field[i];
             languages.push_back(field[1].empty() ? sensor : trim(sensor + " " + limits));
         }
-        run("INSERT INTO vrg_info VALUES(?1, ?2, ?3, ?4, ?5)", id, unit.at(0), field[1], field[2],
-            languages[0]);
+        run("INSERT INTO vrg_info VALUES(?1, ?2, ?3, ?4, ?5)", id, number(line, unit.at(0)), field[1],
+            field[2], languages[0]);
         addText("ValueRange", id, field[0], languages);
     }
 }
@@ -263,8 +284,8 @@ void addValueRanges(const fs::path& path, const Numbers& number)
 // ---------------------------------------------------------------------------------------------
 // Products
 
-// Elements stand between blanks: `16`, `V_0To10`, `24*1` for 24 equal ones, `805..820` for 16 in a row. For a
-// property that is a range, `0.1..5` is one element.
+// Elements stand between blanks: `16`, `V_0To10`, `24*1` for 24 equal ones, `SignalSlotStart0..15` for 16 in
+// a row. For a property that is a range, `0.1..5` is one element.
 std::string storedText(const Line& line, int32_t type, const std::string& value, const Numbers& number)
 {
     static const std::regex repeated(R"((\d+)\*(.+))");
@@ -279,13 +300,13 @@ std::string storedText(const Line& line, int32_t type, const std::string& value,
             if (!std::regex_match(word, match, range)) {
                 line.refuse("not of the form low..high");
             }
-            text +=
-                kClosedInterval + "," + number.text(line, match[1]) + "," + number.text(line, match[2]) + ";";
+            text += std::to_string(IntervalClosed) + "," + number.text(line, match[1]) + "," +
+                    number.text(line, match[2]) + ";";
             continue;
         }
         if (std::regex_match(word, match, range)) {
-            const int32_t last = number(line, match[2]);
-            for (int32_t element = number(line, match[1]); element <= last; element++) {
+            const auto [first, last] = number.row(line, word);
+            for (int32_t element = first; element <= last; element++) {
                 text += std::to_string(element) + ",";
             }
             continue;
@@ -303,6 +324,27 @@ std::string storedText(const Line& line, int32_t type, const std::string& value,
     return text;
 }
 
+// Programs show the signals and ranges that a product offers by their texts.
+void requireTexts(const Line& line, const std::string& property, const std::string& elements)
+{
+    static const std::map<std::string, std::regex> propertiesOf = {
+        {"SignalDrop", std::regex(R"((?!.*Event).*(Sources?(OfCounter\w)?|ProgrammableSignals|Endpoints))")},
+        {"ValueRange", std::regex(R"(FeatureVrgTypes|VrgTypeOfChannels|.*SourceVRG)")},
+    };
+    for (const auto& [category, properties] : propertiesOf) {
+        if (!std::regex_match(property, properties)) {
+            continue;
+        }
+        for (const std::string& element : split(elements, ',')) {
+            const int32_t id = int32_t(std::stoll(element, nullptr, 0));
+            if (!Statement("SELECT ID FROM enum_string WHERE Category = ?1 AND ID = ?2", category, id)
+                     .next()) {
+                line.refuse(category + " " + element + " has no text");
+            }
+        }
+    }
+}
+
 // property = value, or := when each start-up writes the value into the device
 void addStoredValue(const Line& line, uint32_t product, ModuleType module, const Numbers& number)
 {
@@ -317,12 +359,13 @@ void addStoredValue(const Line& line, uint32_t product, ModuleType module, const
     }
     const int32_t type = property.number("Type");
     const std::string text = storedText(line, type, match[3], number);
+    requireTexts(line, match[1], text);
     const size_t size = type == ValueText ? 0 : valueFromText(type, text).size();
     run("INSERT OR REPLACE INTO " + productTable(product) + " VALUES(?1, ?2, ?3, ?4, ?5)", module,
         property.number("ID"), int32_t(match.length(2)), int32_t(size), text);
 }
 
-// product 0x81A MODEL BUS
+// product ProductKX123 KX-123 BUS
 uint32_t addProduct(const Line& line, const std::string& driver, const Numbers& number)
 {
     const Words field = words(line.text);
@@ -338,7 +381,8 @@ uint32_t addProduct(const Line& line, const std::string& driver, const Numbers& 
 
     // Every device tells of changed properties; what hangs on a cable also of its leaving and coming back.
     const bool card = field[3].starts_with("PCI");
-    const std::string events = card ? "2" : "0 1 2";
+    const std::string events =
+        card ? "EvtPropertyChanged" : "EvtDeviceRemoved EvtDeviceReconnected EvtPropertyChanged";
     addStoredValue({line.place, "DeviceSupportedEvents = " + events}, product, DaqDevice, number);
     return product;
 }
@@ -382,7 +426,7 @@ void fill(const fs::path& data, const fs::path& headers)
             run(statement);
         }
     }
-    const Numbers number(readEnumerators(headers / "zelkctrl.h"));
+    const Numbers number({headers / "zelkctrl.h", headers / "product_id.h"});
     addProperties(headers / "property_id.h", data / "properties.txt");
     addValueRanges(data / "value_ranges.txt", number);
     addTexts(data / "texts.txt", number);

@@ -6,6 +6,7 @@
 #include <stddef.h>
 #include <wchar.h>
 
+#include "product_id.h"
 #include "property_id.h"
 #include "zelk_types.h"
 
@@ -115,6 +116,17 @@ ZEL_ENUM(ControlState){
     Idle = 0,      Prepared = 1, Running = 2, Stopped = 3,
 };
 
+ZEL_ENUM(TerminalBoard){
+    TerminalBoardDefault = 0,
+};
+
+// Of the texts that the libraries hand out.
+ZEL_ENUM(TextLanguage){
+    LanguageEnglish = 0,
+    LanguageSimplifiedChinese = 1,
+    LanguageTraditionalChinese = 2,
+};
+
 ZEL_ENUM(FwAction){
     FwNormal = 1,
     FwMandatory = 2,
@@ -157,23 +169,222 @@ ZEL_ENUM(OutSignalType){
     NegativePulse = 4, ToggledFromLow = 5, ToggledFromHigh = 6, OutSignalUnknown = -1,
 };
 
-// Sets of numbers that the devices define; the configuration database holds their texts.
-typedef int32_t SignalDrop; // a signal source or destination: trigger, clock or gate source
-typedef int32_t SignalPolarity;
-typedef int32_t TriggerAction;
-typedef int32_t FilterType;
-typedef int32_t AiSignalType; // how a signal is connected to an analog-input channel
-typedef int32_t CouplingType;
-typedef int32_t ImpedanceType;
-typedef int32_t IepeType;
-typedef int32_t MeasureType;
-typedef int32_t DioPortDir;
-typedef int32_t DoCircuitType;
-typedef int32_t FreqMeasureMethod;
-typedef int32_t CounterCascadeGroup;
-typedef int32_t CounterCapability;
-typedef int32_t TerminalBoard;
-typedef int32_t ProductId;
+// What can be the source of a trigger, a clock or a gate. A device's features list those that it offers.
+//
+// Of a long row only the first member has a name, and the others count on from it: `SignalAnalogInput0 + 3`
+// is analog input 3, in C and in C++.
+ZEL_ENUM(SignalDrop){
+    SignalNone = 0,
+
+    // Clocks
+    SignalInternalClock = 1,        // the device's own, at the rate that the program sets
+    SignalExternalClock = 17,       // each pulse is a sample
+    SignalAuxiliaryClock = 701,     // a further clock input
+    SignalExternalReference = 691,  // the device makes its clock from this one in place of its own oscillator
+    SignalCounterSampleClock = 693, // a further sample clock of buffered counters
+
+    // Trigger inputs. Where a device has two triggers, even numbers mostly serve trigger 0 and odd ones 1.
+    SignalAnalogTrigger0 = 16, // compared with the trigger's level
+    SignalAnalogTrigger1 = 690,
+    SignalExternalTrigger0 = 18, // digital
+    SignalExternalTrigger1 = 19,
+    SignalExternalTrigger2 = 20,
+    SignalExternalTrigger3 = 21,
+    SignalAuxiliaryTrigger0 = 694,
+    SignalAuxiliaryTrigger1 = 695,
+    SignalAuxiliaryTrigger2 = 696,
+    SignalAuxiliaryTrigger3 = 697,
+    SignalAuxiliaryTrigger4 = 698,
+    SignalAuxiliaryTrigger5 = 699,
+
+    // Channels and ports
+    SignalAnalogInput0 = 23,   // + channel
+    SignalDigitalInput0 = 119, // + channel
+    SignalDigitalPort0 = 702,  // + port
+
+    // Counters
+    SignalCounterClock0 = 631, // + counter: its own clock input
+    SignalCounterGate0 = 639,  // + counter: its own gate input
+    SignalOnboardClock0 = 3,   // + 0 to 6: clocks of the card for a one-shot's delay
+    SignalSharedClock0 = 687,  // + 0 to 2: clocks that any counter of the card can take
+    SignalSharedGate0 = 683,   // + 0 to 3: gates of that kind
+
+    // Inside a module of a chassis: the endpoints that signals are routed to
+    SignalConvertClock = 736,
+    SignalTimeBase = 737,
+    SignalStartTrigger = 738,
+    SignalStopTrigger = 739,
+    SignalStart = 740,
+
+    // What a chassis carries between its modules. Slots count from 0 to 15 here.
+    SignalModuleTimeBase = 10,   // 50 MHz
+    SignalChassisTimeBase = 734, // 16.384 MHz
+    SignalChassisLine0 = 822,    // the two that programs make inputs or outputs; the row goes on to + 7
+    SignalChassisLine1 = 823,
+    SignalChassisClock0 = 830, // + 0 to 3
+    SignalChassisSpare = 735,
+    SignalChassisIdle = 821,       // stands for no line
+    SignalSlotConvertClock0 = 741, // + slot
+    SignalSlotStart0 = 757,        // + slot
+    SignalSlotTimeBase0 = 773,     // + slot
+    SignalSlotSpare0 = 789,        // + slot
+    SignalSlotTrigger0 = 805,      // + slot: the trigger that the module there has detected
+
+    // Where the classes of signals end
+    SignalLastInternal = 13,
+    SignalFirstReserved = 663,
+    SignalLastReserved = 682,
+};
+
+#ifdef __cplusplus
+extern "C++" template <class Integer>
+constexpr SignalDrop operator+(SignalDrop first, Integer index)
+{
+    return SignalDrop(uint32_t(first) + uint32_t(index));
+}
+#endif
+
+// What `KvxGetSignalConnectionInformation` says of a signal.
+ZEL_ENUM(SignalClass){
+    SignalClassInternal = 0, // up to `SignalLastInternal`
+    SignalClassGeneral = 1,
+    SignalClassReserved = 2, // no device offers these
+};
+
+// Of a counter's clock or gate.
+ZEL_ENUM(SignalPolarity){
+    PolarityInverted = 0,
+    PolarityNormal = 1,
+};
+
+ZEL_ENUM(TriggerAction){
+    TriggerDoesNothing = 0,
+    TriggerStarts = 1, // the run, when the delay count has passed
+    TriggerStops = 2,  // likewise
+    TriggerMarks = 3,  // the sample at which it came; see `DataMark`
+};
+
+// How a buffered output is stopped.
+ZEL_ENUM(StopAction){
+    StopAfterData = 0, // when the buffer has been played
+    StopAtOnce = 1,
+};
+
+// How the channels or ports of a scan are sampled.
+ZEL_ENUM(SamplingMethod){
+    SamplingInTurn = 0, // one after the other: they share the device's rate
+    SamplingTogether = 1,
+};
+
+// ---------------------------------------------------------------------------------------------
+// Analog channels
+
+// How a signal is connected to an analog input.
+ZEL_ENUM(AiSignalType){
+    ConnectionSingleEnded = 0,
+    ConnectionDifferential = 1,       // takes a pair of channels where they can be single-ended, too
+    ConnectionPseudoDifferential = 2, // the other choice of a channel that is never single-ended
+};
+
+// Which connections a device offers.
+ZEL_ENUM(AiChannelType){
+    ChannelsSingleEnded = 0,
+    ChannelsDifferential = 1,   // none of them is single-ended
+    ChannelsSwitchTogether = 2, // both, with one choice for all channels
+    ChannelsSwitchInPairs = 3,  // both, with a choice for each pair
+};
+
+ZEL_ENUM(CouplingType){
+    CouplingDirect = 0,
+    CouplingCapacitive = 1, // not with `Impedance50Ohm`
+};
+
+ZEL_ENUM(ImpedanceType){
+    ImpedanceHigh = 0,
+    Impedance50Ohm = 1,
+};
+
+// The supply of an IEPE sensor. A device has either two levels of it or just one.
+ZEL_ENUM(IepeType){
+    IepeOff = 0,
+    IepeLevel1 = 1,
+    IepeLevel2 = 2,
+    IepeOn = 3,
+};
+
+// Of a channel or a trigger. The cut-off frequency is a setting of its own.
+ZEL_ENUM(FilterType){
+    FilterOff = 0,
+    FilterLowPass = 1,
+};
+
+ZEL_ENUM(MeasureType){
+    MeasureFullBridge = 2,
+    MeasureHalfBridge = 3,
+    MeasureQuarterBridge = 4,
+};
+
+// ---------------------------------------------------------------------------------------------
+// Digital ports. Properties hold these values as one byte for each port.
+
+ZEL_ENUM(DioPortType){
+    InputPort = 0,          OutputPort = 1,
+    InputAndOutputPort = 2, // has lines of both kinds
+    ProgrammablePort = 3,   // has a direction that programs set, as the next two
+    ProgrammablePortB = 4,  ProgrammablePortC = 5,
+};
+
+// A mask of the port's lines: a set bit is an output.
+ZEL_ENUM(DioPortDir){
+    AllLinesIn = 0x00,
+    LowLinesOut = 0x0F,
+    HighLinesOut = 0xF0,
+    AllLinesOut = 0xFF,
+};
+
+// Which of a card's two ways to read an input that nothing is connected to.
+ZEL_ENUM(DiOpenState){
+    OpenStateStandard = 0x00,
+    OpenStateAlternative = 0x11,
+};
+
+// Which of a port's two output circuits drives its lines.
+ZEL_ENUM(DoCircuitType){
+    DoCircuitStandard = 1,
+    DoCircuitAlternative = 2,
+};
+
+// ---------------------------------------------------------------------------------------------
+// Counters
+
+// What a counter can do, named like the control that makes use of it.
+ZEL_ENUM(CounterCapability){
+    CapNone = 0,
+    CapEventCounter = 2, // counts pulses
+    CapOneShot = 3,      // gives one pulse after a delay
+    CapTimerPulse = 4,   // gives pulses at a frequency
+    CapFreqMeter = 5,    // measures a frequency
+    CapPwMeter = 6,      // measures the widths of pulses
+    CapPwModulator = 7,  // gives pulses of set widths
+    CapUdCounter = 8,    // counts up and down
+    CapBfdEventCounter = 9,
+    CapBfdPwMeter = 10,
+    CapBfdPwModulator = 11,
+    CapBfdUdCounter = 12,
+    CapAbsCounter = 14, // reads an absolute encoder
+};
+
+ZEL_ENUM(FreqMeasureMethod){
+    FmAutomatic = 0,       // by the period when the signal is slow, by counting when it is fast
+    FmCountOverTime = 1,   // pulses, divided by the time that they took
+    FmCountCollection = 2, // pulses within the collection period
+    FmPeriod = 3,          // from the length of one period
+};
+
+// Counters that work as a wider one.
+ZEL_ENUM(CounterCascadeGroup){
+    CascadeNone = 0,
+};
 
 // ---------------------------------------------------------------------------------------------
 // Input and output ranges
@@ -296,6 +507,22 @@ ZEL_ENUM(ValueRange){
     // ranges scaled by an external reference voltage
     V_ExternalRefBipolar = 0xF001,
     V_ExternalRefUnipolar = 0xF002,
+
+    // what a bridge input measures; the description of its sensor holds the limits
+    Bridge_Strain = 0xFF01,
+    Bridge_ScaledSensor = 0xFF02,
+};
+
+// Of a range's limits.
+ZEL_ENUM(ValueUnit){
+    UnitVolt = 0, UnitMillivolt = 1, UnitAmpere = 2, UnitMilliampere = 3, UnitCelsius = 4, UnitNone = 5,
+};
+
+ZEL_ENUM(TemperatureScale){
+    DegreesCelsius = 0,
+    DegreesFahrenheit = 1,
+    DegreesRankine = 2,
+    DegreesKelvin = 3,
 };
 
 // ---------------------------------------------------------------------------------------------
@@ -394,10 +621,16 @@ ZEL_ENUM(EventId){
 // ---------------------------------------------------------------------------------------------
 // Records
 
+ZEL_ENUM(IntervalType){
+    IntervalOfValueRange = 4, // the two ends of an input or output range
+    IntervalClosed = 5,       // what a setting may be, both limits included
+    IntervalUnknown = 10,     // the limits could not be read and are 0
+};
+
 #pragma pack(push, 4)
 
 typedef struct MathInterval {
-    int32_t Type;
+    IntervalType Type;
     double Min;
     double Max;
 } MathInterval;

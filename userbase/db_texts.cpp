@@ -9,15 +9,13 @@
 
 namespace {
 
-constexpr int kRangeWithoutOpenEnds = 4; // `MathInterval::Type`
-
 // The columns of `enum_string` by language.
 const char* textColumn(int32_t language)
 {
     switch (language) {
-    case 1:
+    case LanguageSimplifiedChinese:
         return "Text_zh_cn";
-    case 2:
+    case LanguageTraditionalChinese:
         return "Text_zh_tw";
     default:
         return ENUMSTR_TEXT;
@@ -69,7 +67,7 @@ ErrorCode EnumToStringEx(const wchar_t* category, int32_t id, int32_t language, 
 
 ErrorCode EnumToString(const wchar_t* category, int32_t id, uint32_t count, wchar_t* text)
 {
-    return EnumToStringEx(category, id, 0, count, text);
+    return EnumToStringEx(category, id, LanguageEnglish, count, text);
 }
 
 ErrorCode StringToEnum(const wchar_t* category, const wchar_t* text, int32_t* id)
@@ -110,7 +108,7 @@ ErrorCode QueryVrgInfoDB(int32_t id, int32_t* unit, MathInterval* range, uint32_
         *unit = row.number(1);
     }
     if (range) {
-        *range = {kRangeWithoutOpenEnds, row.real(2), row.real(3)};
+        *range = {IntervalOfValueRange, row.real(2), row.real(3)};
     }
     const std::string text = row.text(4);
     if (description && size / sizeof(wchar_t) >= text.size() + 1) {

@@ -176,17 +176,13 @@ double GetActualThermoVolt(double volts, int32_t valueRange)
 
 double TemperatureScales(double celsius, int32_t scale)
 {
-    constexpr int32_t kFahrenheit = 1;
-    constexpr int32_t kRankine = 2;
-    constexpr int32_t kKelvin = 3;
-
     const double fahrenheit = celsius * 9 / 5 + 32;
     switch (scale) {
-    case kFahrenheit:
+    case DegreesFahrenheit:
         return fahrenheit;
-    case kRankine:
+    case DegreesRankine:
         return fahrenheit + 459.67;
-    case kKelvin:
+    case DegreesKelvin:
         return celsius + 273.15;
     default:
         return celsius;

@@ -49,7 +49,7 @@ void read(const std::string& text, MathInterval& range)
     double high = 0;
     read(fields[1], low);
     read(fields[2], high);
-    range = {int32_t(strtol(fields[0].c_str(), nullptr, 10)), low, high};
+    range = {IntervalType(strtol(fields[0].c_str(), nullptr, 10)), low, high};
 }
 
 std::string write(std::integral auto value)
@@ -67,7 +67,7 @@ std::string write(std::floating_point auto value)
 
 std::string write(const MathInterval& range)
 {
-    return write(range.Type) + ',' + write(double(range.Min)) + ',' + write(double(range.Max));
+    return write(int32_t(range.Type)) + ',' + write(double(range.Min)) + ',' + write(double(range.Max));
 }
 
 void append(std::vector<uint8_t>& value, const void* data, size_t size)

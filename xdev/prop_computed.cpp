@@ -7,8 +7,6 @@
 
 namespace {
 
-enum PortType : uint8_t { InputPort = 0, OutputPort = 1, InputAndOutputPort = 2, LastProgrammablePort = 5 };
-
 // The lines of a port that serve as inputs or as outputs. A set bit of `direction` is an output.
 uint8_t dataMask(uint8_t type, uint8_t direction, uint8_t lines, bool isOutput)
 {
@@ -20,7 +18,7 @@ uint8_t dataMask(uint8_t type, uint8_t direction, uint8_t lines, bool isOutput)
     case InputAndOutputPort:
         return lines;
     default:
-        if (type > LastProgrammablePort) {
+        if (type > ProgrammablePortC) {
             return type;
         }
         return isOutput ? direction : uint8_t(~direction);
@@ -66,12 +64,11 @@ ErrorCode orderOfChannels(const PropRead& read, const PropRule&)
 
 ErrorCode connectionTypes(const PropRead& read, const PropRule&)
 {
-    enum { SingleEnded = 0, Differential = 1 };
-    static const uint32_t kTypes[] = {SingleEnded, Differential};
+    static const uint32_t kTypes[] = {ConnectionSingleEnded, ConnectionDifferential};
 
-    uint32_t offered = 0; // one of the two, or above them for both
+    uint32_t offered = ChannelsSingleEnded;
     read.other(CFG_FeatureChannelConnectionType, offered);
-    if (offered > Differential) {
+    if (offered > ChannelsDifferential) {
         return DefCopyT(kTypes, read.buffer, read.size);
     }
     return DefCopyT(kTypes[offered], read.buffer, read.size);
@@ -167,7 +164,6 @@ ErrorCode countingTypeOfCounters(const PropRead& read, const PropRule& rule)
 // What a counter can count down from, one-shot.
 ErrorCode delayCountRange(const PropRead& read, const PropRule& rule)
 {
-    constexpr int32_t kClosedInterval = 5;
     constexpr uint32_t kHighestOperationMode = 5;
 
     MathInterval range = {};
@@ -177,7 +173,7 @@ ErrorCode delayCountRange(const PropRead& read, const PropRule& rule)
         uint32_t mode = UINT32_MAX;
         read.other(CFG_FeatureChipOperationModes, mode);
         // A chip with operation modes needs two clocks at least.
-        range = {kClosedInterval, mode > kHighestOperationMode ? 1.0 : 2.0, ldexp(1.0, int(bits)) - 1};
+        range = {IntervalClosed, mode > kHighestOperationMode ? 1.0 : 2.0, ldexp(1.0, int(bits)) - 1};
     }
     return rule.answer(answer, DefCopyT(range, read.buffer, read.size));
 }

@@ -21,9 +21,9 @@ namespace {
 constexpr uint32_t kNoNumber = UINT32_MAX;
 constexpr char kSimulatorDriver[] = "zelsimulator";
 constexpr char kAudioDriver[] = "zelsoundcard";
-constexpr int32_t kAudioProduct = 2091;
-constexpr int32_t kAlwaysActiveProducts[] = {2118, 2124, 2131};
-constexpr int32_t kSimulatorCount = 16; // of each product
+constexpr int32_t kAlwaysActiveProducts[] = {0x846, 0x84C,
+                                             ProductKODAFused}; // no driver here serves the first two
+constexpr int32_t kSimulatorCount = 16;                         // of each product
 
 enum PnpEvent : uint32_t { Removed = 0, Arrived = 1 };
 
@@ -231,7 +231,7 @@ void KvxSetSimulatorActiveFlag(bool active)
 ErrorCode KvxAudioDeviceStartupInitialize(const char* devicePath, uint32_t, bool active)
 {
     for (const DEVICE_RECORD_EX& row : findDevices(QueryByPath, devicePath)) {
-        if (row.ProductID == kAudioProduct && isDrivenBy(row, kAudioDriver)) {
+        if (row.ProductID == ProductSoundCard && isDrivenBy(row, kAudioDriver)) {
             return UpdateDeviceFieldI32DB(row.DeviceNumber, DFN_ACTIVE, active);
         }
     }

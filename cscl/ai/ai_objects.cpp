@@ -2,19 +2,6 @@
 
 #include <algorithm>
 
-namespace {
-
-// How programs hear what connections a device offers for its channels.
-enum ChannelType : int32_t {
-    SingleEnded = 0,
-    OtherConnections = 1,
-    OneChoiceForAll = 2,
-    ChoicePerChannel = 3,
-};
-constexpr int32_t kSingleEnded = 0; // a signal type
-
-} // namespace
-
 ErrorCode AiChannelImpl::setValueRange(ValueRange range) const
 {
     return setWithPartner(CFG_VrgTypeOfChannels, range, &AiChannelImpl::rangePartner);
@@ -55,7 +42,7 @@ uint32_t AiChannelImpl::rangePartner() const
     if (value<bool>(CFG_FeatureOverallVrgType)) {
         return kAllChannels;
     }
-    if (element<int32_t>(CFG_ConnectionTypeOfChannels) == kSingleEnded) {
+    if (element<int32_t>(CFG_ConnectionTypeOfChannels) == ConnectionSingleEnded) {
         return tag;
     }
     DaqProperty order(module(), CFG_OrderOfChannels);
@@ -71,7 +58,8 @@ uint32_t AiChannelImpl::rangePartner() const
 // Channels come in pairs, unless the device has a connector for each that is never single-ended.
 uint32_t AiChannelImpl::signalPartner() const
 {
-    constexpr uint32_t kDifferentialOrPseudo = 1u << 1 | 1u << 2;
+    constexpr uint32_t kDifferentialOrPseudo =
+        1u << ConnectionDifferential | 1u << ConnectionPseudoDifferential;
 
     if (value<bool>(CFG_FeatureOverallConnection)) {
         return kAllChannels;
@@ -96,13 +84,13 @@ int32_t AiFeaturesImpl::getChannelType() const
 {
     DaqProperty property(module(), CFG_FeatureConnectionTypes);
     const std::span<int32_t> types = property.elements<int32_t>();
-    if (std::ranges::find(types, kSingleEnded) == types.end()) {
-        return OtherConnections;
+    if (std::ranges::find(types, ConnectionSingleEnded) == types.end()) {
+        return ChannelsDifferential;
     }
     if (types.size() == 1) {
-        return SingleEnded;
+        return ChannelsSingleEnded;
     }
-    return value<bool>(CFG_FeatureOverallConnection) ? OneChoiceForAll : ChoicePerChannel;
+    return value<bool>(CFG_FeatureOverallConnection) ? ChannelsSwitchTogether : ChannelsSwitchInPairs;
 }
 
 bool AiFeaturesImpl::getThermoSupported() const

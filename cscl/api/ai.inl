@@ -57,6 +57,7 @@ ZEL_FN(23, int32_t, TAiFeatures_getDataSize, (AiFeaturesImpl* features),
 ZEL_FN(24, int32_t, TAiFeatures_getDataMask, (AiFeaturesImpl* features),
        features->value<Result>(CFG_FeatureDataMask))
 ZEL_FN(25, int32_t, TAiFeatures_getChannelCountMax, (AiFeaturesImpl* features), features->channelCount())
+// An `AiChannelType`.
 ZEL_FN(26, int32_t, TAiFeatures_getChannelType, (AiFeaturesImpl* features),
        features->getChannelType())
 ZEL_FN(27, ZelFlag, TAiFeatures_getOverallValueRange, (AiFeaturesImpl* features),
@@ -77,6 +78,7 @@ ZEL_FN(34, XArray*, TAiFeatures_getCjcChannels, (AiFeaturesImpl* features),
        features->list(CFG_FeatureCjcChannels))
 ZEL_FN(35, ZelFlag, TAiFeatures_getBufferedAiSupported, (AiFeaturesImpl* features),
        features->offers(CFG_FeatureConvertClockSources))
+// A `SamplingMethod`.
 ZEL_FN(36, int32_t, TAiFeatures_getSamplingMethod, (AiFeaturesImpl* features),
        features->value<Result>(CFG_FeatureChannelScanMethod))
 ZEL_FN(37, int32_t, TAiFeatures_getChannelStartBase, (AiFeaturesImpl* features),

@@ -29,6 +29,7 @@ ZEL_FN(11, ErrorCode, TAoFeatures_getExternalRefRange, (AoFeaturesImpl* features
        features->range(CFG_FeatureExtRefRange, range))
 ZEL_FN(12, ZelFlag, TAoFeatures_getBufferedAoSupported, (AoFeaturesImpl* features),
        features->offers(CFG_FeatureConvertClockSources))
+// A `SamplingMethod`.
 ZEL_FN(13, int32_t, TAoFeatures_getSamplingMethod, (AoFeaturesImpl* features),
        features->value<Result>(CFG_FeatureChannelScanMethod))
 ZEL_FN(14, int32_t, TAoFeatures_getChannelStartBase, (AoFeaturesImpl* features),
@@ -82,6 +83,7 @@ ZEL_FN(34, ErrorCode, TBufferedAoCtrl_RunOnce, (DaqCtrlBaseImpl* control),
        control->as<BufferedAoCtrlImpl>().RunOnce())
 ZEL_FN(35, ErrorCode, TBufferedAoCtrl_Start, (DaqCtrlBaseImpl* control),
        control->as<BufferedAoCtrlImpl>().Start())
+// `action` is a `StopAction`.
 ZEL_FN(36, ErrorCode, TBufferedAoCtrl_Stop, (DaqCtrlBaseImpl* control, int32_t action),
        control->as<BufferedAoCtrlImpl>().Stop(action))
 ZEL_FN(37, void, TBufferedAoCtrl_Release, (DaqCtrlBaseImpl* control),

@@ -127,6 +127,7 @@ ZEL_FN(59, int32_t, TDeviceCtrl_getDeviceNumber, (DeviceCtrlImpl* device), devic
 ZEL_FN(60, ErrorCode, TDeviceCtrl_getDescription, (DeviceCtrlImpl* device, int32_t length, wchar_t* text),
        device->getDescription(length, text))
 ZEL_FN(61, AccessMode, TDeviceCtrl_getAccessMode, (DeviceCtrlImpl* device), device->module().getMode())
+// A `ProductId`.
 ZEL_FN(62, int32_t, TDeviceCtrl_getProductId, (DeviceCtrlImpl* device),
        readValue<Result>(device->module(), CFG_DeviceProductID))
 ZEL_FN(63, int32_t, TDeviceCtrl_getBoardId, (DeviceCtrlImpl* device),

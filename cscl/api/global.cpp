@@ -14,13 +14,13 @@ const wchar_t* storedCategory(const wchar_t* category)
     return category && wcscmp(category, L"SignalCountingType") == 0 ? L"CountingType" : category;
 }
 
-// Which kind of signal the number stands for.
-int32_t connectionClass(SignalDrop signal)
+SignalClass connectionClass(SignalDrop signal)
 {
-    const auto isWithin = [signal](SignalDrop first, SignalDrop last) {
-        return signal >= first && signal <= last;
-    };
-    return isWithin(0, 13) ? 0 : isWithin(663, 682) ? 2 : 1;
+    if (signal >= SignalNone && signal <= SignalLastInternal) {
+        return SignalClassInternal;
+    }
+    const bool isReserved = signal >= SignalFirstReserved && signal <= SignalLastReserved;
+    return isReserved ? SignalClassReserved : SignalClassGeneral;
 }
 
 ErrorCode describeSignal(SignalDrop signal, uint32_t size, wchar_t* text, int32_t* signalClass)

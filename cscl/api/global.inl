@@ -6,14 +6,15 @@
 //   ZEL_EMPTY   a slot without a function
 // clang-format off
 
-// Each of the outputs may be null; sizes of texts are in bytes.
+// Each of the outputs may be null; sizes of texts are in bytes. `unit` receives a `ValueUnit`,
+// `connectionClass` a `SignalClass`.
 ZEL_FN(0, ErrorCode, KvxGetValueRangeInformation, (ValueRange type, uint32_t size, wchar_t* text,
        MathInterval* range, int32_t* unit),
        QueryVrgInfoDB(type, unit, range, size, text))
 ZEL_FN(1, ErrorCode, KvxGetSignalConnectionInformation, (SignalDrop signal, uint32_t size, wchar_t* text,
        int32_t* connectionClass),
        describeSignal(signal, size, text, connectionClass))
-// Scales: 1 Fahrenheit, 2 Rankine, 3 Kelvin; any other is Celsius.
+// What is no `TemperatureScale` counts as Celsius.
 ZEL_FN(2, double, KvxTranslateTemperatureScale, (int32_t scale, double celsius),
        TemperatureScales(celsius, scale))
 ZEL_FN(3, ErrorCode, KvxEnumToString, (const wchar_t* category, int32_t value, uint32_t length,

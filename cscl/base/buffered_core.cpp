@@ -140,10 +140,9 @@ void BufferedCore::writeDelays()
 
 bool BufferedCore::hasStopTrigger()
 {
-    constexpr TriggerAction kStops = 2;
     return std::ranges::any_of(devicesTriggers(), [](const TriggerImpl& trigger) {
-        return trigger.delayCount != 0 && trigger.get(&TriggerIds::source) != 0 &&
-               trigger.get(&TriggerIds::action) == kStops;
+        return trigger.delayCount != 0 && SignalDrop(trigger.get(&TriggerIds::source)) != SignalNone &&
+               TriggerAction(trigger.get(&TriggerIds::action)) == TriggerStops;
     });
 }
 

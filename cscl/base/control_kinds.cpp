@@ -106,9 +106,12 @@ constexpr struct {
     CounterCapability capability;
     uint32_t kind;
 } kCounterCapabilities[] = {
-    {2, CtrlEventCounter}, {3, CtrlOneShot},         {4, CtrlTimerPulse},    {5, CtrlFreqMeter},
-    {6, CtrlPwMeter},      {7, CtrlPwModulator},     {8, CtrlUdCounter},     {9, CtrlBfdEventCounter},
-    {10, CtrlBfdPwMeter},  {11, CtrlBfdPwModulator}, {12, CtrlBfdUdCounter}, {14, CtrlAbsCounter},
+    {CapEventCounter, CtrlEventCounter}, {CapOneShot, CtrlOneShot},
+    {CapTimerPulse, CtrlTimerPulse},     {CapFreqMeter, CtrlFreqMeter},
+    {CapPwMeter, CtrlPwMeter},           {CapPwModulator, CtrlPwModulator},
+    {CapUdCounter, CtrlUdCounter},       {CapBfdEventCounter, CtrlBfdEventCounter},
+    {CapBfdPwMeter, CtrlBfdPwMeter},     {CapBfdPwModulator, CtrlBfdPwModulator},
+    {CapBfdUdCounter, CtrlBfdUdCounter}, {CapAbsCounter, CtrlAbsCounter},
 };
 
 uint32_t digitalKinds(DaqModule& module)

@@ -284,7 +284,8 @@ XArray* DeviceCtrlImpl::getEndpointSources(SignalDrop endpoint)
 SignalDrop DeviceCtrlImpl::getEndpointSource(SignalDrop endpoint)
 {
     const int32_t index = findEndpoint(endpoint);
-    return index < 0 ? 0 : readValue<SignalDrop>(module(), PropertyId(CFG_DeviceRtEndpoint0Source + index));
+    return index < 0 ? SignalNone
+                     : readValue<SignalDrop>(module(), PropertyId(CFG_DeviceRtEndpoint0Source + index));
 }
 
 ErrorCode DeviceCtrlImpl::setEndpointSource(SignalDrop endpoint, SignalDrop source)

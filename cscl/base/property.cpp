@@ -107,11 +107,10 @@ bool isOffered(DaqModule& module, PropertyId id)
 
 ErrorCode readRange(DaqModule& module, PropertyId id, MathInterval& range)
 {
-    constexpr int32_t kNoRange = 10;
     uint32_t size = sizeof range;
     const ErrorCode result = PropReadHelper(module, id, size, &range, OpGet);
     if (result != Success) {
-        range = {kNoRange, 0, 0};
+        range = {IntervalUnknown, 0, 0};
     }
     return result;
 }

@@ -237,7 +237,7 @@ void BfdCntrCtrlImpl::loadSettings()
 // A source that is not offered gives way to the first one that is.
 SignalDrop BfdCntrCtrlImpl::getSampleClkSrc()
 {
-    m_sampleClkSrc = readOfFirst(CFG_SamplingClockSources, m_sampleClkSrc);
+    m_sampleClkSrc = SignalDrop(readOfFirst(CFG_SamplingClockSources, m_sampleClkSrc));
     DaqProperty offered(module(), sampleClockSources());
     const std::span<SignalDrop> sources = offered.elements<SignalDrop>();
     if (!sources.empty() && !std::ranges::count(sources, m_sampleClkSrc.load())) {

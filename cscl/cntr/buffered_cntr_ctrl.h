@@ -109,7 +109,7 @@ private:
     bool takesPart(const Lane& lane) const { return m_channelMask >> lane.channel & 1; }
 
     const CounterData& m_data;
-    std::atomic<SignalDrop> m_sampleClkSrc = 0;
+    std::atomic<SignalDrop> m_sampleClkSrc = SignalNone;
     BfdCntrTriggerImpl m_triggers[4] = {{this, 0}, {this, 1}, {this, 2}, {this, 3}};
     std::atomic<uint32_t> m_channelMask = 0; // of the counters that are prepared
 };

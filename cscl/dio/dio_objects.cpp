@@ -25,15 +25,15 @@ bool DioObject::isProgrammable() const
 {
     DaqProperty types(module(), CFG_FeaturePortsType);
     return std::ranges::any_of(types.elements<uint8_t>(), [](uint8_t type) {
-        return type >= FirstProgrammablePort && type <= LastProgrammablePort;
+        return type >= ProgrammablePort && type <= ProgrammablePortC;
     });
 }
 
 DioPortDir DioPortImpl::direction() const
 {
-    const uint8_t preset = isForOutput() ? 0xFF : 0;
+    const uint8_t preset = isForOutput() ? AllLinesOut : AllLinesIn;
     const uint8_t direction = readElement<uint8_t>(module(), CFG_DirectionOfPorts, tag, preset);
-    return isProgrammable() ? direction : direction & byteElement(dataMask());
+    return DioPortDir(isProgrammable() ? direction : direction & byteElement(dataMask()));
 }
 
 ErrorCode DioPortImpl::setDirection(DioPortDir direction) const

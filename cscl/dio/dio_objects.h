@@ -6,14 +6,7 @@
 
 constexpr int32_t kChannelsPerPort = 8;
 
-// The type of a port. Other values than these: the port has inputs and outputs.
-enum DioPortType : uint8_t {
-    InputPort = 0,
-    OutputPort = 1,
-    FirstProgrammablePort = 3, // each of these can be made an input or an output
-    LastProgrammablePort = 5,
-};
-
+// Any `DioPortType` but these two has inputs and outputs.
 constexpr bool hasInputs(uint8_t portType)
 {
     return portType != OutputPort;

@@ -9,7 +9,7 @@
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
         .version = "4, 0, 1, 0",
-        .products = {0x857},
+        .products = {ProductHZ730},
         .blockSize = 488,
         .head = {.boardId = 0x0C, .boardVersion = 0x18, .interrupt = 0x20, .baseAddresses = {0x24, 32}},
         .registerPages = 1,

@@ -13,12 +13,12 @@ constexpr AiSpec kInputs = {
     .sampleRegisters = {.first = 0x154, .step = 4},
     .countWritten = Success,
     .channelCount = 0x6C,
-    .connection = {0x4C, values(0, 1)},
+    .connection = {0x4C, values(ConnectionSingleEnded, ConnectionDifferential)},
     .gain = {0x5C},
 };
 
-constexpr uint32_t kClockSources[] = {1, 17};
-constexpr uint32_t kTriggerSources[] = {0, 16, 18};
+constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalClock};
+constexpr uint32_t kTriggerSources[] = {SignalNone, SignalAnalogTrigger0, SignalExternalTrigger0};
 
 constexpr BufferedInputSpec kClockedInputs = {
     .settings = {.size = 84, .triggers = {48, kAbsent}, .trigger = {.level = 20, .hysteresis = kAbsent}},

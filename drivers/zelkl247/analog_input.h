@@ -13,11 +13,11 @@ constexpr AiSpec kInputs = {
     .sampleRegisters = {.first = 0x154, .step = 4},
     .countWritten = Success,
     .channelCount = 0x6C,
-    .connection = {0x4C, values(0, 1)},
+    .connection = {0x4C, values(ConnectionSingleEnded, ConnectionDifferential)},
     .gain = {0x5C},
 };
 
-constexpr uint32_t kClockSources[] = {1, 17};
+constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalClock};
 
 constexpr BufferedInputSpec clockedInputs(double highestRate)
 {

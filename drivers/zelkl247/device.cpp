@@ -12,9 +12,9 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .version = "4, 2, 0, 0",
         .products =
             {
-                0x859, // KL-247B
-                0x85C, // KL-247LB, without analog output
-                0x85D, // KL-247H
+                ProductKL247B,
+                ProductKL247LB, // without analog output
+                ProductKL247H,
             },
         .blockSize = 50172,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
@@ -22,8 +22,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .privateRegion = kPrivateRegion,
         .modules =
             {
-                only<0x859, 0x85C>(part<AiModule, kInputs, kClockedInputs>),
-                only<0x85D>(part<AiModule, kInputs, kFastClockedInputs>),
+                only<ProductKL247B, ProductKL247LB>(part<AiModule, kInputs, kClockedInputs>),
+                only<ProductKL247H>(part<AiModule, kInputs, kFastClockedInputs>),
                 // @ao
                 // @dio
                 // @ct

@@ -9,7 +9,7 @@
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
         .version = "4, 2, 0, 1",
-        .products = {0x863},
+        .products = {ProductKL258BE},
         .blockSize = 25660,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
         .registerPages = 1,

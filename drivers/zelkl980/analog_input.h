@@ -14,11 +14,11 @@ constexpr AiSpec kInputs = {
     .sampleRegisters = {.first = 0x154, .step = 4},
     .countWritten = Success,
     .channelCount = 0x9C,
-    .connection = {0x5C, values(0, 1)},
+    .connection = {0x5C, values(ConnectionSingleEnded, ConnectionDifferential)},
     .gain = {0x7C},
 };
 
-constexpr uint32_t kClockSources[] = {1, 17};
+constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalClock};
 
 constexpr BufferedInputSpec kClockedInputs = {
     .settings = {.size = 88},

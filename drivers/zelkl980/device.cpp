@@ -10,7 +10,7 @@
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
         .version = "4, 2, 0, 0",
-        .products = {0x862},
+        .products = {ProductKL980UBE},
         .blockSize = 25048,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
         .registerPages = 1,

@@ -32,9 +32,10 @@ private:
 // ---------------------------------------------------------------------------------------------
 // What clocked acquisition has in common. Its state stands in the block behind the settings in force.
 
-constexpr uint32_t kInputClockSources[] = {1, 822, 823};
-constexpr uint32_t kInputTriggerSources[] = {0, 822}; // beside the channels, on the modules with comparators
-constexpr uint32_t kInputTrigger1Sources[] = {0, 823};
+constexpr uint32_t kInputClockSources[] = {SignalInternalClock, SignalChassisLine0, SignalChassisLine1};
+constexpr uint32_t kInputTriggerSources[] = {
+    SignalNone, SignalChassisLine0}; // beside the channels, on the modules with comparators
+constexpr uint32_t kInputTrigger1Sources[] = {SignalNone, SignalChassisLine1};
 
 constexpr InputSettingsLayout kInputSettings = {
     .size = 132,
@@ -111,10 +112,10 @@ constexpr AiSpec kInputs214 = {
     .map = MapShape::FlatEnds,
     .calibration = {.codes = 0x44, .shift = 8, .references = kReferences214},
     .channelCount = 0x30,
-    .connection = {0x34, values(1, 2)},
+    .connection = {0x34, values(ConnectionDifferential, ConnectionPseudoDifferential)},
     .gain = {0x38},
-    .coupling = {0x3C, values(0, 1)},
-    .iepe = {.bytes = 0x40, .accepted = values(0, 3), .settlingTime = 200'000},
+    .coupling = {0x3C, values(CouplingDirect, CouplingCapacitive)},
+    .iepe = {.bytes = 0x40, .accepted = values(IepeOff, IepeOn), .settlingTime = 200'000},
     .burnout = {.returnTypes = 0x64, .openValues = 0x74, .shortedValues = 0x94, .lastValues = 0xB4},
 };
 
@@ -165,7 +166,7 @@ constexpr AiSpec kInputs226 = {
     .thermometers = kThermometers,
     .calibration = {.codes = 0x64, .shift = 8},
     .channelCount = 0x30,
-    .connection = {0x34, values(1, 2)},
+    .connection = {0x34, values(ConnectionDifferential, ConnectionPseudoDifferential)},
     .gain = {0x3C},
     .burnout = {.returnTypes = 0xA4, .openValues = 0xC4, .lastValues = 0x104},
 };
@@ -198,7 +199,7 @@ constexpr AiSpec kInputs238 = {
     .ranges = kRanges238,
     .calibration = {.codes = 0x44, .codeSize = 2, .shift = 16},
     .channelCount = 0x30,
-    .connection = {0x34, values(1)},
+    .connection = {0x34, values(ConnectionDifferential)},
     .gain = {0x3C},
 };
 
@@ -228,7 +229,7 @@ constexpr AiSpec kInputs253 = {
     .filters = {.low = 25e3, .high = 220e3},
     .codeBits = 16,
     .channelCount = 0x30,
-    .connection = {0x34, values(1)},
+    .connection = {0x34, values(ConnectionDifferential)},
     .gain = {0x3C},
     .bandwidth = {0x44},
 };

@@ -15,10 +15,6 @@ constexpr uint32_t kPoissonRatios = 0x64;
 constexpr uint32_t kSensorKinds = 0x84;
 constexpr uint32_t kOffsetCodes = 0x94;
 
-// In place of value ranges
-constexpr uint32_t kStrain = 0xFF01;
-constexpr uint32_t kScaledValue = 0xFF02;
-
 constexpr double kFullExcitation = 5; // volts
 constexpr double kHalfExcitation = 2.5;
 
@@ -54,8 +50,8 @@ BridgeSensor BridgeInputs::sensorInForce(uint32_t channel) const
     BridgeSensor sensor = m_sensors[channel];
     const uint8_t code = m_kernel.read<uint8_t>(m_spec.bandwidth.bytes + channel);
     const auto resistance = std::ranges::find(kResistances, code, &Resistance::code);
-    const bool half = m_kernel.read<uint8_t>(m_spec.iepe.bytes + channel) != 0;
-    sensor.bridge = BridgeType(m_kernel.read<uint8_t>(m_spec.connection.bytes + channel));
+    const bool half = m_kernel.read<uint8_t>(m_spec.iepe.bytes + channel) != IepeOff;
+    sensor.bridge = MeasureType(m_kernel.read<uint8_t>(m_spec.connection.bytes + channel));
     sensor.resistance = resistance != std::end(kResistances) ? resistance->ohms : 0;
     sensor.excitation = half ? kHalfExcitation : kFullExcitation;
     sensor.gaugeFactor = m_kernel.read<double>(kGaugeFactors + channel * sizeof(double));
@@ -108,7 +104,7 @@ ErrorCode BridgeInputs::readKinds(const PropertyAccess& access) const
     uint32_t kinds[kChannels];
     for (uint32_t channel = 0; channel < kChannels; channel++) {
         const auto kind = m_kernel.read<SensorKind>(kSensorKinds + channel * sizeof(SensorKind));
-        kinds[channel] = kind == SensorKind::Scaled ? kScaledValue : kStrain;
+        kinds[channel] = kind == SensorKind::Scaled ? Bridge_ScaledSensor : Bridge_Strain;
     }
     return access.answer(kinds, kChannels);
 }

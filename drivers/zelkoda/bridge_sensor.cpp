@@ -71,10 +71,10 @@ double BridgeSensor::strainOf(double x) const
     if (g == 0) {
         return kNone;
     }
-    if (bridge == BridgeType::Quarter) {
+    if (bridge == MeasureQuarterBridge) {
         return -4 * x / (g * (1 + 2 * x));
     }
-    if (bridge == BridgeType::Half) {
+    if (bridge == MeasureHalfBridge) {
         switch (method) {
         case Half1:
             return -4 * x / (g * (1 + v - 2 * x * (v - 1)));
@@ -101,10 +101,10 @@ double BridgeSensor::outputOf(double strain) const
     const double g = gaugeFactor;
     const double v = poissonRatio;
     const double gs = g * strain;
-    if (bridge == BridgeType::Quarter) {
+    if (bridge == MeasureQuarterBridge) {
         return -gs / (2 * gs + 4);
     }
-    if (bridge == BridgeType::Half) {
+    if (bridge == MeasureHalfBridge) {
         switch (method) {
         case Half1:
             return gs * (v + 1) / (2 * gs * (v - 1) - 4);
@@ -156,7 +156,7 @@ void BridgeSensor::take(std::string_view description)
     split(description, ';', [this](std::string_view field) {
         uint32_t type = uint32_t(bridge);
         takeNumber(field, "type:", type);
-        bridge = BridgeType(type);
+        bridge = MeasureType(type);
         if (!hasBridge()) {
             return;
         }

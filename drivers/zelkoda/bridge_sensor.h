@@ -7,14 +7,14 @@
 #include <string>
 #include <string_view>
 
-enum class BridgeType : uint32_t { Full = 2, Half = 3, Quarter = 4 };
+#include "zelkctrl.h"
 
 enum class SensorKind : int32_t { StrainGauge = 0, Scaled = 1 };
 
 // The output of a bridge is a part of the voltage that excites it.
 struct BridgeSensor {
     SensorKind kind = SensorKind::Scaled;
-    BridgeType bridge = {};
+    MeasureType bridge = {};
     uint32_t resistance = 0; // of the bridge, in ohms
     double excitation = 5;   // volts
     double lowest = 0;       // what the program expects: readings stay between these
@@ -31,7 +31,7 @@ struct BridgeSensor {
 
     bool hasBridge() const
     {
-        return bridge == BridgeType::Full || bridge == BridgeType::Half || bridge == BridgeType::Quarter;
+        return bridge == MeasureFullBridge || bridge == MeasureHalfBridge || bridge == MeasureQuarterBridge;
     }
 
     // NaN when there is no such way to wire the bridge, or no gauge factor.

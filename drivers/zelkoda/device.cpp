@@ -16,8 +16,8 @@ namespace {
 constexpr char kVersion[] = "4, 0, 7, 0";
 constexpr BlockHead kHead = {.boardId = 0x10, .boardVersion = 0x14, .versionOfBytes = true};
 
-constexpr RoutingSpec kRouting = {.timeBase = 10, .sharesConvertClock = true};
-constexpr RoutingSpec kOlderRouting = {.timeBase = 788, .sharesConvertClock = false};
+constexpr RoutingSpec kRouting = {.timeBase = SignalModuleTimeBase, .sharesConvertClock = true};
+constexpr RoutingSpec kOlderRouting = {.timeBase = SignalSlotTimeBase0 + 15, .sharesConvertClock = false};
 
 // By the number of digital ports
 constexpr WatchdogSpec kWatchdog2 = {.settings = 0x30, .width = 2};
@@ -29,7 +29,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
     // KODA-161
     {
         .version = kVersion,
-        .products = {0x848},
+        .products = {ProductKODA161},
         .blockSize = 29420,
         .head = kHead,
         .ownSettings =
@@ -50,7 +50,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
     // KODA-173
     {
         .version = kVersion,
-        .products = {0x855},
+        .products = {ProductKODA173},
         .blockSize = 30260,
         .head = kHead,
         .ownSettings =
@@ -71,7 +71,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
     // KODA-185
     {
         .version = kVersion,
-        .products = {0x849},
+        .products = {ProductKODA185},
         .blockSize = 252,
         .head = kHead,
         .modules =
@@ -87,7 +87,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
     // KODA-214
     {
         .version = kVersion,
-        .products = {0x84E},
+        .products = {ProductKODA214},
         .blockSize = 29092,
         .head = kHead,
         .ownSettings =
@@ -108,7 +108,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
     // KODA-226
     {
         .version = kVersion,
-        .products = {0x84F},
+        .products = {ProductKODA226},
         .blockSize = 29196,
         .head = kHead,
         .ownSettings =
@@ -130,7 +130,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
     // KODA-238
     {
         .version = kVersion,
-        .products = {0x84A},
+        .products = {ProductKODA238},
         .blockSize = 28972,
         .head = kHead,
         .modules =
@@ -146,7 +146,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
     // KODA-249
     {
         .version = kVersion,
-        .products = {0x84B},
+        .products = {ProductKODA249},
         .blockSize = 272,
         .head = kHead,
         .modules =
@@ -162,7 +162,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
     // KODA-253
     {
         .version = kVersion,
-        .products = {0x84D},
+        .products = {ProductKODA253},
         .blockSize = 28980,
         .head = kHead,
         .modules =
@@ -178,7 +178,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
     // KODA-268
     {
         .version = kVersion,
-        .products = {0x86D},
+        .products = {ProductKODA268},
         .blockSize = 29084,
         .head = kHead,
         .ownSettings =

@@ -8,32 +8,29 @@ namespace {
 
 constexpr uint32_t kSlotAt = 0x1C; // in the block: the module's slot in the chassis
 
-// Signals by the numbers that programs use
-constexpr SignalDrop kChassisClock = 734;
-constexpr SignalDrop kConvertClock = 736;
-constexpr SignalDrop kStart = 740;
-constexpr SignalDrop kFirstConvertLine = 741;
-constexpr SignalDrop kFirstStartLine = 757;
-constexpr SignalDrop kFirstSlot = 805;
-
+constexpr uint32_t kSlots = 16;
 constexpr uint32_t kSlotsWithClock = 4;
 
-// The lines of the chassis that they stand for; all others have line 0.
+// The lines of the chassis that signals stand for; all others have line 0.
 struct LineRange {
     SignalDrop first;
-    SignalDrop last;
+    uint32_t count;
     uint32_t line; // of the first
 };
 
 constexpr LineRange kLines[] = {
-    {734, 734, 1},  {735, 735, 95}, {736, 736, 16}, {740, 740, 48}, {741, 756, 16}, {757, 772, 48},
-    {773, 788, 32}, {789, 804, 80}, {805, 820, 64}, {822, 829, 8},  {830, 833, 1},
+    {SignalChassisTimeBase, 1, 1},         {SignalChassisSpare, 1, 95},
+    {SignalConvertClock, 1, 16},           {SignalStart, 1, 48},
+    {SignalSlotConvertClock0, kSlots, 16}, {SignalSlotStart0, kSlots, 48},
+    {SignalSlotTimeBase0, kSlots, 32},     {SignalSlotSpare0, kSlots, 80},
+    {SignalSlotTrigger0, kSlots, 64},      {SignalChassisLine0, 8, 8},
+    {SignalChassisClock0, 4, 1},
 };
 
 uint32_t chassisLine(SignalDrop signal)
 {
     for (const LineRange& range : kLines) {
-        if (signal >= range.first && signal <= range.last) {
+        if (signal >= range.first && signal < range.first + range.count) {
             return range.line + uint32_t(signal - range.first);
         }
     }
@@ -46,14 +43,10 @@ Routing::Routing(DeviceModule& device, const RoutingSpec& spec)
     : ModulePart(device)
     , m_spec(spec)
 {
-    const SignalDrop slot = m_kernel.read<SignalDrop>(kSlotAt);
+    const uint32_t slot = m_kernel.read<uint32_t>(kSlotAt);
     const SignalDrop sources[] = {
-        823,
-        822,
-        kFirstSlot + slot,
-        kFirstSlot + slot,
-        kFirstStartLine + slot,
-        kFirstConvertLine + slot,
+        SignalChassisLine1,        SignalChassisLine0,      SignalSlotTrigger0 + slot,
+        SignalSlotTrigger0 + slot, SignalSlotStart0 + slot, SignalSlotConvertClock0 + slot,
         m_spec.timeBase,
     };
     std::ranges::copy(sources, m_sources);
@@ -61,7 +54,7 @@ Routing::Routing(DeviceModule& device, const RoutingSpec& spec)
 
 uint32_t Routing::baseClock() const
 {
-    return m_sources[6] == kChassisClock ? 16'384'000 : 50'000'000;
+    return m_sources[6] == SignalChassisTimeBase ? 16'384'000 : 50'000'000;
 }
 
 ErrorCode Routing::accessDeviceProperty(const PropertyAccess& access)
@@ -116,9 +109,9 @@ ErrorCode Routing::checkSource(uint32_t endpoint, SignalDrop source) const
 uint32_t Routing::lineOf(uint32_t endpoint, SignalDrop source) const
 {
     const bool clockOnLine =
-        m_spec.sharesConvertClock && uint32_t(m_sources[5] - kFirstConvertLine) < kSlotsWithClock;
-    const bool ownSignal = source == kStart || (source == kConvertClock && clockOnLine);
-    const uint32_t slot = endpoint <= 1 && ownSignal ? uint32_t(m_sources[4] - kFirstStartLine) : 0;
+        m_spec.sharesConvertClock && uint32_t(m_sources[5] - SignalSlotConvertClock0) < kSlotsWithClock;
+    const bool ownSignal = source == SignalStart || (source == SignalConvertClock && clockOnLine);
+    const uint32_t slot = endpoint <= 1 && ownSignal ? uint32_t(m_sources[4] - SignalSlotStart0) : 0;
     return chassisLine(source) + slot;
 }
 

@@ -18,7 +18,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
     // KX-492-BE
     {
         .version = kVersion,
-        .products = {0x86A},
+        .products = {ProductKX492BE},
         .blockSize = 712,
         .head = kHead,
         .registerPages = 1,
@@ -35,7 +35,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
     // KX-459-B
     {
         .version = kVersion,
-        .products = {0x86C},
+        .products = {ProductKX459B},
         .blockSize = 2364,
         .head = kHead,
         .registerPages = 1,
@@ -52,7 +52,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
     // KX-438-B
     {
         .version = kVersion,
-        .products = {0x86B},
+        .products = {ProductKX438B},
         .blockSize = 1688,
         .head = kHead,
         .registerPages = 1,

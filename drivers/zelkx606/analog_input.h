@@ -32,9 +32,9 @@ constexpr AiSpec inputs(uint32_t channels)
 constexpr AiSpec kInputs16 = inputs(16);
 constexpr AiSpec kInputs8 = inputs(8);
 
-constexpr uint32_t kClockSources[] = {1, 17, 701};
-constexpr uint32_t kTriggerSources[] = {0, 18, 696};
-constexpr uint32_t kTrigger1Sources[] = {0, 19, 697};
+constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalClock, SignalAuxiliaryClock};
+constexpr uint32_t kTriggerSources[] = {SignalNone, SignalExternalTrigger0, SignalAuxiliaryTrigger2};
+constexpr uint32_t kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1, SignalAuxiliaryTrigger3};
 
 constexpr BufferedInputSpec kClockedInputs = {
     .settings = {.size = 124,

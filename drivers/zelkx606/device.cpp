@@ -12,8 +12,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .version = "4, 0, 2, 0",
         .products =
             {
-                0x866, // KX-606-A
-                0x867, // KX-606L-A
+                ProductKX606A,
+                ProductKX606LA,
             },
         .blockSize = 37344,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
@@ -22,8 +22,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .privateRegion = {.capacity = 128, .address = 0x7FF000, .pauses = 5000},
         .modules =
             {
-                only<0x866>(part<AiModule, kInputs16, kClockedInputs>),
-                only<0x867>(part<AiModule, kInputs8, kClockedInputs>),
+                only<ProductKX606A>(part<AiModule, kInputs16, kClockedInputs>),
+                only<ProductKX606LA>(part<AiModule, kInputs8, kClockedInputs>),
                 // @ao
                 // @dio
                 // @ct

@@ -9,7 +9,7 @@
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
         .version = "4, 1, 7, 0",
-        .products = {0x831},
+        .products = {ProductKX615},
         .blockSize = 1452,
         .head = {.boardId = 0x10, .boardVersion = 0x1C, .interrupt = 0x28, .baseAddresses = {0x2C, 32}},
         .registerPages = 1,

@@ -22,7 +22,7 @@ constexpr uint32_t kSettlingTime = 500'000; // microseconds
 
 void Kx621Inputs::loadClock(uint32_t source, uint32_t ratio, uint32_t tuning, uint32_t octave)
 {
-    const uint32_t external = source != kInternalClock;
+    const uint32_t external = source != SignalInternalClock;
     const uint32_t dividers = (octave | ratio << 24) & kDividerBits;
     if (m_registers.read<uint32_t>(kSource) == external && m_registers.read<uint32_t>(kTuning) == tuning &&
         (m_registers.read<uint32_t>(kDividers) & kDividerBits) == dividers) {

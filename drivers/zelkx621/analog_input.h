@@ -18,19 +18,19 @@ constexpr AiSpec inputs(uint32_t channels)
         .codeMask = 0xFFFFFF00,
         .sampleRegisters = {.first = 0x1A0, .step = 4},
         .channelCount = 0x8C,
-        .connection = {0x6C, values(1, 2)},
+        .connection = {0x6C, values(ConnectionDifferential, ConnectionPseudoDifferential)},
         .gain = {0x74},
-        .coupling = {0x7C, values(0, 1)},
-        .iepe = {0x84, values(0, 1, 2)},
+        .coupling = {0x7C, values(CouplingDirect, CouplingCapacitive)},
+        .iepe = {0x84, values(IepeOff, IepeLevel1, IepeLevel2)},
         .autoConvert = {.clockSource = 0x98},
     };
 }
 constexpr AiSpec kInputs8 = inputs(8);
 constexpr AiSpec kInputs4 = inputs(4);
 
-constexpr uint32_t kClockSources[] = {1, 691};
-constexpr uint32_t kTriggerSources[] = {0, 18};
-constexpr uint32_t kTrigger1Sources[] = {0, 19};
+constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalReference};
+constexpr uint32_t kTriggerSources[] = {SignalNone, SignalExternalTrigger0};
+constexpr uint32_t kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1};
 
 // The codes select a ratio and an octave.
 constexpr SynthesizerBand kClockBands[] = {

@@ -12,8 +12,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .version = "4, 0, 8, 0",
         .products =
             {
-                0x818, // KX-621
-                0x81C, // KX-621L
+                ProductKX621,
+                ProductKX621L,
             },
         .blockSize = 20912,
         .head = {.boardId = 0x10, .boardVersion = 0x1C, .interrupt = 0x28, .baseAddresses = {0x2C, 32}},
@@ -21,8 +21,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .timeBase = {.hostTime = 0x64, .origin = 0x5C, .counter = 0x1E8, .frequency = 25e6},
         .modules =
             {
-                only<0x818>(part<Kx621Inputs, kInputs8, kClockedInputs>),
-                only<0x81C>(part<Kx621Inputs, kInputs4, kClockedInputs>),
+                only<ProductKX621>(part<Kx621Inputs, kInputs8, kClockedInputs>),
+                only<ProductKX621L>(part<Kx621Inputs, kInputs4, kClockedInputs>),
                 // @ao
                 // @dio
                 // @ct

@@ -13,16 +13,18 @@ constexpr AiSpec kInputs = {
     .codeMask = 0xFFFFFF00,
     .sampleRegisters = {.first = 0x154, .step = 8},
     .channelCount = 184,
-    .connection = {88, values(1, 2)},
+    .connection = {88, values(ConnectionDifferential, ConnectionPseudoDifferential)},
     .gain = {96},
-    .coupling = {104, values(0, 1)},
-    .iepe = {112, values(0, 3)},
+    .coupling = {104, values(CouplingDirect, CouplingCapacitive)},
+    .iepe = {112, values(IepeOff, IepeOn)},
     .burnout = {.returnTypes = 188, .openValues = 220, .shortedValues = 284, .lastValues = 348},
 };
 
-constexpr uint32_t kClockSources[] = {1, 17, 701};
-constexpr uint32_t kTriggerSources[] = {0, 18, 694, 696, 698};
-constexpr uint32_t kTrigger1Sources[] = {0, 19, 695, 697, 699};
+constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalClock, SignalAuxiliaryClock};
+constexpr uint32_t kTriggerSources[] = {SignalNone, SignalExternalTrigger0, SignalAuxiliaryTrigger0,
+                                        SignalAuxiliaryTrigger2, SignalAuxiliaryTrigger4};
+constexpr uint32_t kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1, SignalAuxiliaryTrigger1,
+                                         SignalAuxiliaryTrigger3, SignalAuxiliaryTrigger5};
 
 constexpr BufferedInputSpec kClockedInputs = {
     .settings = kVibrationSettings,

@@ -10,7 +10,7 @@
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
         .version = "4, 0, 3, 0",
-        .products = {0x83D},
+        .products = {ProductKX634},
         .blockSize = 21128,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x20, .baseAddresses = {0x24, 24}},
         .registerPages = 1,

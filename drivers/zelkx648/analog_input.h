@@ -20,14 +20,14 @@ constexpr AiSpec kInputs = {
     .sampleRegisters = {.first = 0x154, .step = 8},
     .countWritten = ErrorPropReadOnly,
     .channelCount = 152,
-    .connection = {88, values(0, 1)},
+    .connection = {88, values(ConnectionSingleEnded, ConnectionDifferential)},
     .gain = {120},
     .autoConvert = {.rate = 188, .divider = 196, .start = 200, .count = 204},
 };
 
-constexpr uint32_t kClockSources[] = {1, 17, 701};
-constexpr uint32_t kTriggerSources[] = {0, 18, 696};
-constexpr uint32_t kTrigger1Sources[] = {0, 19, 697};
+constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalClock, SignalAuxiliaryClock};
+constexpr uint32_t kTriggerSources[] = {SignalNone, SignalExternalTrigger0, SignalAuxiliaryTrigger2};
+constexpr uint32_t kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1, SignalAuxiliaryTrigger3};
 
 constexpr BufferedInputSpec kClockedInputs = {
     .settings = {.size = 128, .triggers = {48, 88}},

@@ -10,7 +10,7 @@
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
         .version = "4, 0, 7, 0",
-        .products = {0x83F},
+        .products = {ProductKX648},
         .blockSize = 29100,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x20, .baseAddresses = {0x24, 24}},
         .registerPages = 1,

@@ -15,7 +15,7 @@ constexpr AiSpec kInputs = {
     .countWritten = Success,
     .logicalMaps = true,
     .channelCount = 0x84,
-    .connection = {0x64, values(0, 1)},
+    .connection = {0x64, values(ConnectionSingleEnded, ConnectionDifferential)},
     .gain = {0x74},
     .autoConvert = {.rate = 0x88, .divider = 0x94, .start = 0x98, .count = 0x9C},
 };

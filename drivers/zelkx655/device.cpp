@@ -12,9 +12,9 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .version = "4, 0, 9, 0",
         .products =
             {
-                0x8B4, // KX-655
-                0x81B, // QD-655
-                0x847, // QD-655B
+                ProductKX655,
+                ProductQD655,
+                ProductQD655B,
             },
         .blockSize = 1056,
         .head = {.boardId = 0x10, .boardVersion = 0x1C, .interrupt = 0x28, .baseAddresses = {0x2C, 32}},

@@ -15,7 +15,7 @@ constexpr AiSpec kInputs = {
     .countWritten = Success,
     .logicalMaps = true,
     .channelCount = 0x98,
-    .connection = {0x78, values(0, 1)},
+    .connection = {0x78, values(ConnectionSingleEnded, ConnectionDifferential)},
     .gain = {0x88},
     .autoConvert = {.rate = 0x9C, .divider = 0xA8, .start = 0xAC, .count = 0xB0},
 };

@@ -12,18 +12,17 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .version = "4, 0, 8, 0",
         .products =
             {
-                0x812, // KX-679
-                0x814, // KX-679H
-                0x822, // QD-679
-                0x845, // QD-679 of the second build
+                ProductKX679, ProductKX679H, ProductQD679,
+                ProductQD679_845, // of the second build
             },
         .blockSize = 1076,
         .head = {.boardId = 0x14, .boardVersion = 0x20, .interrupt = 0x2C, .baseAddresses = {0x30, 32}},
         .registerPages = 2,
         .modules =
             {
-                only<0x812>(part<Kx679Inputs, kInputs, kSlowClockedInputs>),
-                only<0x814, 0x822, 0x845>(part<Kx679Inputs, kInputs, kClockedInputs>),
+                only<ProductKX679>(part<Kx679Inputs, kInputs, kSlowClockedInputs>),
+                only<ProductKX679H, ProductQD679, ProductQD679_845>(
+                    part<Kx679Inputs, kInputs, kClockedInputs>),
                 // @ao
                 // @dio
                 // @ct

@@ -11,8 +11,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .version = "4, 0, 4, 0",
         .products =
             {
-                0x83E, // KX-693
-                0x842, // KX-693L
+                ProductKX693,
+                ProductKX693L,
             },
         .blockSize = 244,
         .head = {.boardId = 0x10, .boardVersion = 0x1C, .interrupt = 0x28, .baseAddresses = {0x2C, 24}},

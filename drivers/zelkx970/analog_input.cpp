@@ -27,7 +27,6 @@ constexpr uint32_t kConvertersUsed = 0xD6;
 constexpr uint32_t kFirstSample = 0x110; // registers: the latest sample of each channel
 constexpr uint32_t kTooHigh = 0x138;     // a bit for each channel that has still too much voltage
 
-constexpr uint8_t kFiftyOhm = 1;             // an impedance
 constexpr double kTriggerFilter = 50e3;      // Hz
 constexpr uint32_t kProtectionTime = 10'000; // microseconds until the card has looked at a channel
 
@@ -107,10 +106,10 @@ ErrorCode Kx970Inputs::checkInputs(uint32_t start, uint32_t count) const
 {
     for (uint32_t i = 0; i < count; i++) {
         const uint32_t channel = (start + i) % m_spec.channels;
-        if (m_impedance[channel] == kFiftyOhm && m_coupling[channel] != 0) {
+        if (m_impedance[channel] == Impedance50Ohm && m_coupling[channel] != CouplingDirect) {
             return ErrorCouplingNotAvailableIn50ohmMode;
         }
-        if (m_impedance[channel] == kFiftyOhm && mapOf(channel).range() == V_Neg10To10) {
+        if (m_impedance[channel] == Impedance50Ohm && mapOf(channel).range() == V_Neg10To10) {
             return ErrorVrgNotAvailableIn50ohmMode;
         }
     }
@@ -128,8 +127,8 @@ void Kx970Inputs::requestRange(uint32_t channel)
 {
     ChannelRequest request = {.first = channel, .count = 1};
     request.set(Gain, 0, mapOf(channel).gain());
-    if (m_impedance[channel] == kFiftyOhm) {
-        request.set(Impedance, 0, kFiftyOhm);
+    if (m_impedance[channel] == Impedance50Ohm) {
+        request.set(Impedance, 0, Impedance50Ohm);
     }
     configure(request);
 }
@@ -252,7 +251,7 @@ ErrorCode Kx970Inputs::completeSettings(InputSettings& send) const
     const InputSettingsLayout& at = m_bufferedSpec.settings;
     for (uint32_t i = 0; i < 2; i++) {
         const uint32_t plainSource = send.get(at.plainTriggers[i] + at.trigger.source);
-        if (plainSource != 0 && plainSource == send.get(at.triggers[i] + at.trigger.source)) {
+        if (plainSource != SignalNone && plainSource == send.get(at.triggers[i] + at.trigger.source)) {
             return ErrorTrigSrcConflict;
         }
     }
@@ -331,8 +330,7 @@ ErrorCode Kx970Inputs::ownProperty(const PropertyAccess& access)
 {
     switch (access.id) {
     case CFG_FeatureConvertClockRateRange: {
-        constexpr int32_t kBothEndsIncluded = 5;
-        const MathInterval range = {kBothEndsIncluded, m_kernel.read<double>(kLowestRate),
+        const MathInterval range = {IntervalClosed, m_kernel.read<double>(kLowestRate),
                                     m_kernel.read<double>(kHighestRate)};
         return access.reads() ? access.answer(range) : ErrorPropReadOnly;
     }

@@ -24,15 +24,15 @@ constexpr AiSpec kInputs = {
     .channelCount = 0x12C,
     .connection = {.bytes = 0x114, .internal = true},
     .gain = {0x118},
-    .coupling = {0x11C, values(0, 1)},
-    .impedance = {0x120, values(0, 1)},
+    .coupling = {0x11C, values(CouplingDirect, CouplingCapacitive)},
+    .impedance = {0x120, values(ImpedanceHigh, Impedance50Ohm)},
     .bandwidth = {0x124},
     .burnout = {.returnTypes = 0x2C02A4, .openValues = 0x2C02B4},
 };
 
-constexpr uint32_t kClockSources[] = {kInternalClock, 691};
-constexpr uint32_t kTriggerSources[] = {0, 18};  // of triggers 0 and 2
-constexpr uint32_t kTrigger1Sources[] = {0, 19}; // 1 and 3
+constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalReference};
+constexpr uint32_t kTriggerSources[] = {SignalNone, SignalExternalTrigger0};  // of triggers 0 and 2
+constexpr uint32_t kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1}; // 1 and 3
 
 constexpr BufferedInputSpec kClockedInputs = {
     .settings = {.size = 224,

@@ -12,9 +12,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .version = "4, 0, 6, 0",
         .products =
             {
-                0x815, // KX-970
-                0x81E, // KX-970
-                0x82A, // KX-970 with a counter
+                ProductKX970, ProductKX970_81E,
+                ProductKX970_82A, // with a counter
             },
         .blockSize = 2884392,
         .head = {.boardId = 0x0C, .boardVersion = 0x18, .interrupt = 0x28, .baseAddresses = {0xE0, 24}},

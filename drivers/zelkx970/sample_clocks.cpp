@@ -182,7 +182,7 @@ void SampleClocks::loadSource(uint32_t source, const BaseClockPlan& plan)
     m_registers.write(kClockControl, control | kReleaseReset);
     pause(kMillisecond);
 
-    for (const auto [address, value] : source == kInternalClock ? kOwnReference : kOutsideReference) {
+    for (const auto [address, value] : source == SignalInternalClock ? kOwnReference : kOutsideReference) {
         command(kClockBridge, kWrite | uint32_t(address) << 8 | value);
     }
     m_timedOut = m_timedOut || !await(kClockControl, kReferenceMissing, kReferencePolls);

@@ -75,7 +75,8 @@ bool SegmentRing::stopsByTrigger() const
     const InputSettingsLayout& at = m_spec.settings;
     return m_kernel.read<uint32_t>(kTriggerPhase) < 2 &&
            std::ranges::any_of(at.triggers, [&](uint32_t trigger) {
-               return setting(trigger + at.trigger.action) == 2 && setting(trigger + at.trigger.source) != 0;
+               return setting(trigger + at.trigger.action) == TriggerStops &&
+                      setting(trigger + at.trigger.source) != SignalNone;
            });
 }
 

@@ -9,7 +9,7 @@
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
         .version = "4, 0, 1, 0",
-        .products = {0x813, 0x837, 0x838},
+        .products = {ProductKX981, ProductKX981_837, ProductKX981_838},
         .blockSize = 484,
         .head = {.boardId = 0x14, .boardVersion = 0x20, .interrupt = 0x2C, .baseAddresses = {0x30, 32}},
         .registerPages = 1,

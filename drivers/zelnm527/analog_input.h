@@ -30,9 +30,9 @@ constexpr AiSpec inputs(uint32_t channels)
 constexpr AiSpec kInputs8 = inputs(8);
 constexpr AiSpec kInputs4 = inputs(4);
 
-constexpr uint32_t kClockSources[] = {1, 701};
-constexpr uint32_t kTriggerSources[] = {0, 18};
-constexpr uint32_t kTrigger1Sources[] = {0, 19};
+constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalAuxiliaryClock};
+constexpr uint32_t kTriggerSources[] = {SignalNone, SignalExternalTrigger0};
+constexpr uint32_t kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1};
 
 constexpr BufferedInputSpec kClockedInputs = {
     .settings = {.size = 132,

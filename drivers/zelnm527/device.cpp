@@ -12,8 +12,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .version = "4, 0, 2, 2",
         .products =
             {
-                0x851, // NM-527
-                0x858, // NM-527L
+                ProductNM527,
+                ProductNM527L,
             },
         .blockSize = 45852,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x20, .baseAddresses = {0x24, 24}},
@@ -21,8 +21,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .timeBase = {.hostTime = 0x50, .origin = 0x48, .counter = 0xD0, .frequency = 100e6},
         .modules =
             {
-                only<0x851>(part<AiModule, kInputs8, kClockedInputs>),
-                only<0x858>(part<AiModule, kInputs4, kClockedInputs>),
+                only<ProductNM527>(part<AiModule, kInputs8, kClockedInputs>),
+                only<ProductNM527L>(part<AiModule, kInputs4, kClockedInputs>),
                 // @ao
                 // @dio
                 // @ct

@@ -17,14 +17,14 @@ constexpr AiSpec inputs(uint32_t bits, std::span<const VRG_INFO> ranges)
         .codeBits = bits,
         .countWritten = Success,
         .channelCount = 0x3C,
-        .connection = {0x1C, values(0, 1)},
+        .connection = {0x1C, values(ConnectionSingleEnded, ConnectionDifferential)},
         .gain = {0x2C},
     };
 }
 constexpr AiSpec kInputs302 = inputs(12, std::span(kMultifunctionRanges).first(5));
 constexpr AiSpec kInputs318 = inputs(16, kMultifunctionRanges);
 
-constexpr uint32_t kClockSources[] = {1, 17};
+constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalClock};
 
 constexpr BufferedInputSpec clockedInputs(double highestRate)
 {

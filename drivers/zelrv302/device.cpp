@@ -12,8 +12,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .version = "4, 2, 0, 0",
         .products =
             {
-                0x854, // RV-302
-                0x852, // RV-318
+                ProductRV302,
+                ProductRV318,
             },
         .blockSize = 24956,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .versionOfBytes = true},
@@ -25,8 +25,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             },
         .modules =
             {
-                only<0x854>(part<AiModule, kInputs302, kClockedInputs302>),
-                only<0x852>(part<AiModule, kInputs318, kClockedInputs318>),
+                only<ProductRV302>(part<AiModule, kInputs302, kClockedInputs302>),
+                only<ProductRV318>(part<AiModule, kInputs318, kClockedInputs318>),
                 // @ao
                 // @dio
                 // @ct

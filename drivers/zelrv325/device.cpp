@@ -9,7 +9,7 @@
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
         .version = "4, 2, 1, 0",
-        .products = {0x85A},
+        .products = {ProductRV325},
         .blockSize = 128,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .versionOfBytes = true},
         .boardIdWritable = true,

@@ -11,8 +11,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .version = "4, 2, 3, 0",
         .products =
             {
-                0x864, // RV-339-BE
-                0x865, // RV-339L-BE
+                ProductRV339BE,
+                ProductRV339LBE,
             },
         .blockSize = 200,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .versionOfBytes = true},

@@ -9,7 +9,7 @@
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
         .version = "4, 2, 1, 0",
-        .products = {0x85B},
+        .products = {ProductRV343},
         .blockSize = 160,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .versionOfBytes = true},
         .boardIdWritable = true,

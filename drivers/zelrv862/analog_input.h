@@ -12,14 +12,15 @@ constexpr AiSpec kInputs = {
     .codeMask = 0xFFFFFF,
     .codeBits = 24,
     .channelCount = 0x44,
-    .connection = {0x34, values(1, 2)},
+    .connection = {0x34, values(ConnectionDifferential, ConnectionPseudoDifferential)},
     .gain = {0x38},
-    .coupling = {0x3C, values(0, 1)},
-    .iepe = {0x40, values(0, 3)},
+    .coupling = {0x3C, values(CouplingDirect, CouplingCapacitive)},
+    .iepe = {0x40, values(IepeOff, IepeOn)},
 };
 
-constexpr uint32_t kClockSources[] = {1};
-constexpr uint32_t kTriggerSources[] = {0, 18, 694}; // beside the channels
+constexpr uint32_t kClockSources[] = {SignalInternalClock};
+constexpr uint32_t kTriggerSources[] = {SignalNone, SignalExternalTrigger0,
+                                        SignalAuxiliaryTrigger0}; // beside the channels
 
 constexpr BufferedInputSpec kClockedInputs = {
     .settings = kVibrationSettings,

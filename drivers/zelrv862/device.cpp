@@ -17,7 +17,7 @@ constexpr WatchdogSpec kWatchdog = {.settings = 0x28, .width = 3};
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
         .version = "4, 0, 8, 0",
-        .products = {0x836},
+        .products = {ProductRV862},
         .blockSize = 29372,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .versionOfBytes = true},
         .ownSettings =

@@ -17,12 +17,12 @@ constexpr AiSpec kInputs = {
     .codeBits = 16,
     .countWritten = Success,
     .channelCount = 68,
-    .connection = {52, values(1)},
+    .connection = {52, values(ConnectionDifferential)},
     .gain = {60},
     .autoConvert = {.rate = 72, .divider = 84, .clockSource = 80, .start = 88, .count = 92, .mask = 96},
 };
 
-constexpr uint32_t kClockSources[] = {1};
+constexpr uint32_t kClockSources[] = {SignalInternalClock};
 
 constexpr BufferedInputSpec kClockedInputs = {
     .settings = {.size = 48, .commandWord = 0},

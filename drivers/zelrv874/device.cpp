@@ -10,7 +10,7 @@
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
         .version = "4, 0, 5, 0",
-        .products = {0x835},
+        .products = {ProductRV874},
         .blockSize = 272,
         .head = {.boardId = 0x10, .boardVersion = 0x18},
         .ownSettings =

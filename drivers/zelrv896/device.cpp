@@ -9,7 +9,7 @@
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
         .version = "4, 0, 6, 0",
-        .products = {0x83B},
+        .products = {ProductRV896},
         .blockSize = 156,
         .head = {.boardId = 0x0C, .boardVersion = 0x10},
         .modules =

@@ -302,7 +302,7 @@ extern const Family koda214 = {
             // @cali
             // @fw
         },
-    .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), 1, 4); }, // connection types
+    .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), ConnectionDifferential, 4); },
     .controlTransfer = reportSensors,
 };
 
@@ -331,7 +331,7 @@ extern const Family koda226 = {
         },
     .powerUp =
         [](Card& card) {
-            memset(card.block.at(0x34, 8), 1, 8); // connection types
+            memset(card.block.at(0x34, 8), ConnectionDifferential, 8);
             for (uint32_t channel = 0; channel < 8; channel++) {
                 card.block.set<uint32_t>(0x44 + channel * 4, Pt100_385_24Wire); // what the gain code 6 means
             }
@@ -361,7 +361,7 @@ extern const Family koda238 = {
             // @cali
             // @fw
         },
-    .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), 1, 8); }, // connection types
+    .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), ConnectionDifferential, 8); },
 };
 
 extern const Family koda249 = {
@@ -408,7 +408,7 @@ extern const Family koda253 = {
             // @cali
             // @fw
         },
-    .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), 1, 8); }, // connection types
+    .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), ConnectionDifferential, 8); },
 };
 
 extern const Family koda268 = {

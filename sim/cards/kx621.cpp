@@ -97,7 +97,7 @@ extern const Family kx621 = {
             // @cali
             // @fw
         },
-    .powerUp = [](Card& card) { memset(card.block.at(0x6C, 8), 1, 8); }, // connection types
+    .powerUp = [](Card& card) { memset(card.block.at(0x6C, 8), ConnectionDifferential, 8); },
 };
 
 } // namespace sim

@@ -23,7 +23,7 @@ double scanRate(const Memory& parameters, const Memory&)
 void powerUp(Card& card)
 {
     constexpr uint32_t kSensorFaults = 0x190;
-    memset(card.block.at(88, 8), 1, 8); // connection types
+    memset(card.block.at(88, 8), ConnectionDifferential, 8);
     card.registers.onRead(kSensorFaults, [&card] {
         return card.module<AnalogInput>()->shortedSensors | card.module<AnalogInput>()->openSensors << 8;
     });

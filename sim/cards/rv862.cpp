@@ -99,7 +99,7 @@ extern const Family rv862 = {
             // @cali
             // @fw
         },
-    .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), 1, 4); }, // connection types
+    .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), ConnectionDifferential, 4); },
 };
 
 } // namespace sim

@@ -81,7 +81,7 @@ extern const Family rv874 = {
             // @cali
             // @fw
         },
-    .powerUp = [](Card& card) { memset(card.block.at(52, 8), 1, 8); }, // connection types
+    .powerUp = [](Card& card) { memset(card.block.at(52, 8), ConnectionDifferential, 8); },
 };
 
 } // namespace sim

@@ -214,8 +214,8 @@ uint32_t AnalogInput::calibrationOf(uint32_t channel) const
         const uint32_t gain = rangeOf(channel).gain;
         return gain < kFirstCurrentGain ? gain : 0;
     }
-    const bool excited =
-        m_model.calibration.byExcitation && m_card.block.get<uint8_t>(m_model.settings[Iepe] + channel) != 0;
+    const bool excited = m_model.calibration.byExcitation &&
+                         m_card.block.get<uint8_t>(m_model.settings[Iepe] + channel) != IepeOff;
     return excited ? m_channels + channel : channel;
 }
 
@@ -246,8 +246,8 @@ const Range& AnalogInput::rangeOf(uint32_t channel) const
 // Of a pair, the even channel's setting counts.
 bool AnalogInput::isPair(uint32_t channel) const
 {
-    return m_model.pairs &&
-           m_card.block.get<uint8_t>(m_model.settings[ConnectionType] + (channel & ~1u)) == 1;
+    return m_model.pairs && m_card.block.get<uint8_t>(m_model.settings[ConnectionType] + (channel & ~1u)) ==
+                                ConnectionDifferential;
 }
 
 bool AnalogInput::isOddOfPair(uint32_t channel) const

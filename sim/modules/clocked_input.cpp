@@ -13,7 +13,6 @@ namespace sim {
 namespace {
 
 constexpr uint32_t kMarks = 4096;
-constexpr uint32_t kInternalClock = 1;
 constexpr uint32_t kMark = 0x100;
 
 // What a driver finds in a block that nobody has written yet.
@@ -47,7 +46,7 @@ void ClockedInput::powerUp()
     };
     preset(layout.count, 1u);
     preset(layout.mask, 1u);
-    preset(layout.clockSource, kInternalClock);
+    preset(layout.clockSource, SignalInternalClock);
     preset(layout.rate, kFirstRate);
     preset(layout.sectionLength, kFirstSectionLength);
     preset(layout.cycles, 1u);
@@ -188,7 +187,7 @@ double ClockedInput::scanRate() const
 {
     const ParameterLayout& layout = m_model.layout;
     const Memory parameters(m_card.block.at(m_model.parameters, layout.size), layout.size);
-    if (parameter(layout.clockSource) != kInternalClock) {
+    if (parameter(layout.clockSource) != SignalInternalClock) {
         return parameters.get<double>(uint32_t(layout.rate));
     }
     if (m_model.scanRate) {

@@ -164,9 +164,12 @@ TEST(CardSettings, TriggerLevels)
         uint32_t source; // the inputs' second channel, where it can be one
         uint32_t shift = 0;
     } cases[] = {
-        {0x812, 80, 16, 16}, {0x8B4, 80, 12, 16},    {0x861, 64, 8, 16},      {0x83D, 72, 24, 24},
-        {0x83F, 64, 18, 24}, {0x866, 60, 18, 24},    {0x851, 68, 14, 24},     {0x818, 72, 24, 24},
-        {0x836, 72, 24, 24}, {0x84E, 68, 24, 24, 8}, {0x84D, 68, 16, 24, 16}, {0x815, 124, 16, 24},
+        {0x812, 80, 16, SignalAnalogTrigger0},       {0x8B4, 80, 12, SignalAnalogTrigger0},
+        {0x861, 64, 8, SignalAnalogTrigger0},        {0x83D, 72, 24, SignalAnalogInput0 + 1},
+        {0x83F, 64, 18, SignalAnalogInput0 + 1},     {0x866, 60, 18, SignalAnalogInput0 + 1},
+        {0x851, 68, 14, SignalAnalogInput0 + 1},     {0x818, 72, 24, SignalAnalogInput0 + 1},
+        {0x836, 72, 24, SignalAnalogInput0 + 1},     {0x84E, 68, 24, SignalAnalogInput0 + 1, 8},
+        {0x84D, 68, 16, SignalAnalogInput0 + 1, 16}, {0x815, 124, 16, SignalAnalogInput0 + 1},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -175,7 +178,8 @@ TEST(CardSettings, TriggerLevels)
         const uint32_t unusedBits = uint32_t(std::bit_width(codeMask)) - row.bits;
         const double step = std::max(1.0, ldexp(1, int(row.bits) - std::popcount(codeMask)));
         const auto known = card.list<ValueRange>(CFG_FeatureVrgTypes);
-        for (ValueRange range : row.source == 16 ? std::vector<ValueRange>{V_Neg10To10} : known) {
+        for (ValueRange range :
+             row.source == SignalAnalogTrigger0 ? std::vector<ValueRange>{V_Neg10To10} : known) {
             card.setList(CFG_VrgTypeOfChannels, std::vector<ValueRange>(card.m_channels, range));
             const Limits limits = limitsOf(range);
             ASSERT_EQ(card.set(CFG_TriggerSource, row.source), Success);
@@ -236,7 +240,7 @@ TEST(CardSettings, StopTriggers)
         card.set(CFG_RecordSectionCount, 5u);
         EXPECT_EQ(modeOfStart(), 1u);
         card.set(CFG_TriggerSource, card.list<uint32_t>(CFG_FeatureTriggerSources).at(1));
-        card.set(CFG_TriggerAction, 2u);
+        card.set(CFG_TriggerAction, TriggerStops);
         EXPECT_EQ(modeOfStart(), 2u);
     }
 }
@@ -297,9 +301,9 @@ TEST(CardSettings, DifferentialPairs)
         std::vector<uint32_t> types(card.m_channels);
         types[3] = 2;
         EXPECT_EQ(card.setList(CFG_ConnectionTypeOfChannels, types), row.ofUnequalWrongPair);
-        types[3] = 1;
+        types[3] = ConnectionDifferential;
         EXPECT_EQ(card.setList(CFG_ConnectionTypeOfChannels, types), row.ofUnequalPair);
-        types[2] = 1;
+        types[2] = ConnectionDifferential;
         ASSERT_EQ(card.setList(CFG_ConnectionTypeOfChannels, types), Success);
         EXPECT_EQ(card.get<uint32_t>(CFG_ChannelCount), card.m_channels - 1);
         auto order = card.list<uint32_t>(CFG_OrderOfChannels);
@@ -328,11 +332,12 @@ TEST(CardSettings, BrokenSensors)
         BurnoutRetType returns;
         bool isShorted;
         double expected; // as a part of the range
-        uint32_t iepe = 3;
+        uint32_t iepe = IepeOn;
     } cases[] = {
-        {Current, false, 0.9},   {ParticularValue, false, 0.7}, {ParticularValue, true, 0.8},
-        {UpLimit, true, 1},      {LowLimit, false, 0},          {LastCorrectValue, true, 0.6},
-        {UpLimit, true, 0.9, 0},
+        {Current, false, 0.9},         {ParticularValue, false, 0.7},
+        {ParticularValue, true, 0.8},  {UpLimit, true, 1},
+        {LowLimit, false, 0},          {LastCorrectValue, true, 0.6},
+        {UpLimit, true, 0.9, IepeOff},
     };
     for (uint32_t product : {0x83D, 0x84E}) {
         OpenInputs card(product);
@@ -384,7 +389,7 @@ TEST(CardSettings, Filters)
 {
     for (uint32_t product : {0x867, 0x84D}) {
         OpenInputs card(product);
-        EXPECT_EQ(card.list<uint32_t>(CFG_FilterTypeOfChannels), std::vector<uint32_t>(8, 1));
+        EXPECT_EQ(card.list<uint32_t>(CFG_FilterTypeOfChannels), std::vector<uint32_t>(8, FilterLowPass));
         EXPECT_EQ(card.setList(CFG_FilterTypeOfChannels, std::vector<uint32_t>(8, 2)),
                   ErrorPropValueNotSpted);
         EXPECT_EQ(card.setList(CFG_FilterCutoffFreqOfChannels,

@@ -148,8 +148,8 @@ TEST_F(Kx970, ConvertersTakeTurns)
 TEST_F(Kx970, ClocksThatDontAnswer)
 {
     m_card.registers.onRead(0x170, [] { return 0x80000000; });
-    EXPECT_EQ(set(CFG_ConvertClockSource, 2u), ErrorPropValueNotSpted);
-    EXPECT_EQ(set(CFG_ConvertClockSource, 691u), Success);
+    EXPECT_EQ(set(CFG_ConvertClockSource, SignalExternalClock), ErrorPropValueNotSpted);
+    EXPECT_EQ(set(CFG_ConvertClockSource, SignalExternalReference), Success);
     EXPECT_EQ(prepare(), ErrorDeviceIoTimeOut);
     EXPECT_EQ(m_inputs.BfdAiStart(), ErrorFuncNotInited);
     double value;
@@ -175,10 +175,18 @@ TEST_F(Kx970, FourTriggers)
         std::vector<uint32_t> sources;
         std::vector<uint32_t> actions;
     } cases[] = {
-        {CFG_TriggerSource, CFG_TriggerAction, {0, 18, 23, 24, 25, 26}, {1, 2}},
-        {CFG_Trigger1Source, CFG_Trigger1Action, {0, 19, 23, 24, 25, 26}, {1, 2}},
-        {CFG_Trigger2Source, CFG_Trigger2Action, {0, 18}, {3}},
-        {CFG_Trigger3Source, CFG_Trigger3Action, {0, 19}, {3}},
+        {CFG_TriggerSource,
+         CFG_TriggerAction,
+         {SignalNone, SignalExternalTrigger0, SignalAnalogInput0, SignalAnalogInput0 + 1,
+          SignalAnalogInput0 + 2, SignalAnalogInput0 + 3},
+         {TriggerStarts, TriggerStops}},
+        {CFG_Trigger1Source,
+         CFG_Trigger1Action,
+         {SignalNone, SignalExternalTrigger1, SignalAnalogInput0, SignalAnalogInput0 + 1,
+          SignalAnalogInput0 + 2, SignalAnalogInput0 + 3},
+         {TriggerStarts, TriggerStops}},
+        {CFG_Trigger2Source, CFG_Trigger2Action, {SignalNone, SignalExternalTrigger0}, {TriggerMarks}},
+        {CFG_Trigger3Source, CFG_Trigger3Action, {SignalNone, SignalExternalTrigger1}, {TriggerMarks}},
     };
     const auto taken = [&](PropertyId id) {
         std::vector<uint32_t> values;
@@ -193,12 +201,12 @@ TEST_F(Kx970, FourTriggers)
         EXPECT_EQ(taken(row.source), row.sources);
         EXPECT_EQ(taken(row.action), row.actions);
     }
-    set(CFG_TriggerSource, 18u);
+    set(CFG_TriggerSource, SignalExternalTrigger0);
     EXPECT_EQ(prepare(), ErrorTrigSrcConflict); // trigger 2 has the same one
-    set(CFG_Trigger2Source, 0u);
+    set(CFG_Trigger2Source, SignalNone);
     EXPECT_EQ(prepare(), Success);
-    EXPECT_EQ(sent<uint32_t>(0xC8), 3u);
-    EXPECT_EQ(sent<uint32_t>(0xCC), 19u);
+    EXPECT_EQ(sent<uint32_t>(0xC8), TriggerMarks);
+    EXPECT_EQ(sent<uint32_t>(0xCC), SignalExternalTrigger1);
 
     m_card.block.set(0x70, 0u); // without a hysteresis
     EXPECT_EQ(set(CFG_TriggerHysteresisIndex, 0.01), ErrorPropNotSpted);
@@ -211,7 +219,9 @@ TEST_F(Kx970, SettingsGoTogether)
 {
     setList(CFG_VrgTypeOfChannels, std::vector{V_Neg1To1, V_Neg5To5, V_Neg2To2, V_Neg10To10});
     protect(0, false);
-    ASSERT_EQ(setList(CFG_ImpedanceTypeOfChannels, std::vector{0u, 1u, 0u, 1u}), Success);
+    ASSERT_EQ(setList(CFG_ImpedanceTypeOfChannels,
+                      std::vector{ImpedanceHigh, Impedance50Ohm, ImpedanceHigh, Impedance50Ohm}),
+              Success);
     const sim::Request request = m_card.requests(IOCTL_AI_SET_CH).back();
     EXPECT_EQ(request.get<uint32_t>(0), 0x0Eu);
     EXPECT_EQ(request.get<uint8_t>(12 + 1), 4); // the gain of the range that the program has chosen
@@ -219,7 +229,8 @@ TEST_F(Kx970, SettingsGoTogether)
     double values[4];
     EXPECT_EQ(m_inputs.ReadSamples(0, 4, nullptr, values), ErrorVrgNotAvailableIn50ohmMode);
     EXPECT_EQ(m_inputs.ReadSamples(0, 3, nullptr, values), Success);
-    setList(CFG_CouplingTypeOfChannels, std::vector{0u, 1u, 0u, 0u});
+    setList(CFG_CouplingTypeOfChannels,
+            std::vector{CouplingDirect, CouplingCapacitive, CouplingDirect, CouplingDirect});
     EXPECT_EQ(m_inputs.ReadSamples(0, 3, nullptr, values), ErrorCouplingNotAvailableIn50ohmMode);
     set(CFG_ScanChannelCount, 2u);
     ASSERT_EQ(prepare(), Success);

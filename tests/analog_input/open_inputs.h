@@ -20,11 +20,10 @@ struct Limits {
 // In volts or milliamperes
 inline Limits limitsOf(ValueRange range)
 {
-    constexpr int32_t kMillivolts = 1;
     MathInterval interval = {};
     int32_t unit = 0;
     QueryVrgInfoDB(range, &unit, &interval, 0, nullptr);
-    const double scale = unit == kMillivolts ? 1e-3 : 1;
+    const double scale = unit == UnitMillivolt ? 1e-3 : 1;
     return {interval.Min * scale, interval.Max * scale};
 }
 

@@ -45,10 +45,13 @@ TEST_F(AnalogInputChannel, ShareAValueRange)
         int32_t channel;
         std::array<int32_t, 4> ranges;
     } cases[] = {
-        {false, 0, 0, {V_0To5, V_0To10, V_0To10, V_0To10}},
-        {false, 1, 0, {V_0To5, V_0To10, V_0To10, V_0To5}}, // with the same logical number
-        {false, 1, 1, {V_0To10, V_0To5, V_0To10, V_0To10}},
-        {true, 0, 3, {V_0To5, V_0To5, V_0To5, V_0To5}},
+        {false, ConnectionSingleEnded, 0, {V_0To5, V_0To10, V_0To10, V_0To10}},
+        {false,
+         ConnectionDifferential,
+         0,
+         {V_0To5, V_0To10, V_0To10, V_0To5}}, // with the same logical number
+        {false, ConnectionDifferential, 1, {V_0To10, V_0To5, V_0To10, V_0To10}},
+        {true, ConnectionSingleEnded, 3, {V_0To5, V_0To5, V_0To5, V_0To5}},
     };
     for (const auto& expected : cases) {
         m_inputs.set(CFG_FeatureOverallVrgType, int32_t(expected.overall));
@@ -72,15 +75,22 @@ TEST_F(AnalogInputChannel, ShareASignalType)
         AiSignalType offered[2];
         std::array<int32_t, 4> types;
     } cases[] = {
-        {false, {0, 1}, {0, 0, 1, 1}},
-        {false, {1, 2}, {0, 0, 0, 1}},
-        {true, {0, 1}, {1, 1, 1, 1}},
+        {false,
+         {ConnectionSingleEnded, ConnectionDifferential},
+         {ConnectionSingleEnded, ConnectionSingleEnded, ConnectionDifferential, ConnectionDifferential}},
+        {false,
+         {ConnectionDifferential, ConnectionPseudoDifferential},
+         {ConnectionSingleEnded, ConnectionSingleEnded, ConnectionSingleEnded, ConnectionDifferential}},
+        {true,
+         {ConnectionSingleEnded, ConnectionDifferential},
+         {ConnectionDifferential, ConnectionDifferential, ConnectionDifferential, ConnectionDifferential}},
     };
     for (const auto& expected : cases) {
         m_inputs.set(CFG_FeatureOverallConnection, int32_t(expected.overall));
         m_inputs.set(CFG_FeatureConnectionTypes, expected.offered[0], expected.offered[1]);
-        m_inputs.set(CFG_ConnectionTypeOfChannels, 0, 0, 0, 0);
-        EXPECT_EQ(TAiChannel_setSignalType(channel(3), 1), Success);
+        m_inputs.set(CFG_ConnectionTypeOfChannels, ConnectionSingleEnded, ConnectionSingleEnded,
+                     ConnectionSingleEnded, ConnectionSingleEnded);
+        EXPECT_EQ(TAiChannel_setSignalType(channel(3), ConnectionDifferential), Success);
         EXPECT_EQ(setting(CFG_ConnectionTypeOfChannels), expected.types);
     }
 }
@@ -93,12 +103,12 @@ TEST_F(AnalogInputChannel, TellWhatConnectionsThereAre)
         return TAiFeatures_getChannelType(features);
     };
     m_inputs.set(CFG_FeatureOverallConnection, 0);
-    EXPECT_EQ(channelType(0), 0);
-    EXPECT_EQ(channelType(1), 1);
-    EXPECT_EQ(channelType(1, 2), 1);
-    EXPECT_EQ(channelType(0, 1), 3);
+    EXPECT_EQ(channelType(ConnectionSingleEnded), ChannelsSingleEnded);
+    EXPECT_EQ(channelType(ConnectionDifferential), ChannelsDifferential);
+    EXPECT_EQ(channelType(ConnectionDifferential, ConnectionPseudoDifferential), ChannelsDifferential);
+    EXPECT_EQ(channelType(ConnectionSingleEnded, ConnectionDifferential), ChannelsSwitchInPairs);
     m_inputs.set(CFG_FeatureOverallConnection, 1);
-    EXPECT_EQ(channelType(0, 1), 2);
+    EXPECT_EQ(channelType(ConnectionSingleEnded, ConnectionDifferential), ChannelsSwitchTogether);
 }
 
 TEST_F(AnalogInputChannel, HaveADescriptionOfTheirSensor)

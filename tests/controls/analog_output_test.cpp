@@ -24,7 +24,7 @@ public:
     {
         set(CFG_FeatureDataSize, kRaw);
         set(CFG_FeatureChannelNumberMax, 3);
-        set(CFG_FeatureConvertClockSources, 1);
+        set(CFG_FeatureConvertClockSources, SignalInternalClock);
         set(CFG_ScanChannelCount, 2);
         set(CFG_SectionDataCount, 8);
         for (int event = EvtBufferedAoDataTransmitted; event <= EvtBufferedAoStopped; event++) {
@@ -169,7 +169,7 @@ TEST_F(AnalogOutputControl, SetsTheReferenceOfAllChannelsWithinItsRange)
         return std::vector(values, values + written.size() / sizeof *values);
     };
     EXPECT_EQ(set(12), std::vector(128, 12.0)); // the device knows of no range
-    m_outputs.set(CFG_FeatureExtRefRange, MathInterval{0, 0, 10});
+    m_outputs.set(CFG_FeatureExtRefRange, MathInterval{IntervalClosed, 0, 10});
     EXPECT_EQ(set(12), std::vector(128, 10.0));
     EXPECT_EQ(TAoCtrlBase_getExtRefValueForBipolar(m_control), 10);
 }
@@ -205,7 +205,7 @@ TEST_F(AnalogOutputControl, FillsTheRingWhereTheHardwarePlaysNext)
 // The device counts the samples of both channels, the program scans.
 TEST_F(AnalogOutputControl, ConvertsTheDelayOfATrigger)
 {
-    m_outputs.set(CFG_FeatureChannelScanMethod, 0);
+    m_outputs.set(CFG_FeatureChannelScanMethod, SamplingInTurn);
     m_outputs.set(CFG_TriggerDelayCount, 6);
     selectBuffered();
     TriggerImpl* trigger = TBufferedAoCtrl_getTrigger(m_control, 0);

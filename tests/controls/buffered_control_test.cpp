@@ -19,7 +19,7 @@ public:
     {
         set(CFG_FeatureDataSize, 2);
         set(CFG_FeatureChannelNumberMax, 0);
-        set(CFG_FeatureConvertClockSources, 1);
+        set(CFG_FeatureConvertClockSources, SignalInternalClock);
         set(CFG_FeatureTriggersCount, 1);
         set(CFG_ScanChannelCount, 1);
         for (EventId event : {EvtBufferedAiDataReady, EvtBufferedAiOverrun, EvtBufferedAiStopped}) {
@@ -199,8 +199,8 @@ TEST_F(BufferedControl, ServesReadersOneAfterTheOther)
 TEST_F(BufferedControl, ReadsWholeRecordsAroundAStopTrigger)
 {
     m_inputs.set(CFG_RecordSectionCount, 2);
-    m_inputs.set(CFG_TriggerSource, 1);
-    m_inputs.set(CFG_TriggerAction, 2);
+    m_inputs.set(CFG_TriggerSource, SignalInternalClock);
+    m_inputs.set(CFG_TriggerAction, TriggerStops);
     m_inputs.set(CFG_TriggerDelayCount, 5);
     start();
     m_inputs.deliver(100);

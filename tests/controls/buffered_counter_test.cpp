@@ -20,9 +20,9 @@ using testing::SetArgReferee;
 
 namespace {
 
-constexpr SignalDrop kClock = 5;
-constexpr SignalDrop kOtherClock = 6;
-constexpr SignalDrop kSomeSource = 7;
+constexpr SignalDrop kClock = SignalOnboardClock0 + 2;
+constexpr SignalDrop kOtherClock = SignalOnboardClock0 + 3;
+constexpr SignalDrop kSomeSource = SignalOnboardClock0 + 4;
 
 EventStatus status(uint32_t count, uint32_t offset, uint32_t stopped)
 {
@@ -38,7 +38,8 @@ protected:
     {
         m_device.modules[{DaqCounter, 0}] = &m_counters;
         m_counters.set(CFG_FeatureChannelNumberMax, 3);
-        m_counters.set(CFG_FeatureCapabilitiesOfCounter0, 9, 10, 11, 12);
+        m_counters.set(CFG_FeatureCapabilitiesOfCounter0, CapBfdEventCounter, CapBfdPwMeter,
+                       CapBfdPwModulator, CapBfdUdCounter);
         m_counters.set(CFG_ScanChannelStart, 0);
         m_counters.set(CFG_ScanChannelCount, 1);
         m_counters.set<uint8_t>(CFG_ScanEnabledChannels, 1, 0, 0, 0);
@@ -70,8 +71,8 @@ protected:
 TEST_F(BufferedCounterControl, PreparesTheCountersThatTakePart)
 {
     m_counters.set(CFG_FeatureTriggersCount, 2);
-    m_counters.set(CFG_TriggerSources, 0, 0, 0, 0);
-    m_counters.set(CFG_TriggerSourcesEdge, 1, 1, 1, 1);
+    m_counters.set(CFG_TriggerSources, SignalNone, SignalNone, SignalNone, SignalNone);
+    m_counters.set(CFG_TriggerSourcesEdge, RisingEdge, RisingEdge, RisingEdge, RisingEdge);
     m_counters.set(CFG_TriggerSourcesLevel, 0., 0., 0., 0.);
     m_counters.set(CFG_TriggerSourcesHysteresisIndex, 0., 0., 0., 0.);
     select(CtrlBfdEventCounter);
@@ -88,7 +89,7 @@ TEST_F(BufferedCounterControl, PreparesTheCountersThatTakePart)
     TriggerImpl* trigger = TBfdEcCtrl_getTrigger(m_control, 3);
     EXPECT_EQ(TTrigger_setSource(trigger, kSomeSource), Success);
     EXPECT_EQ(TTrigger_setLevel(trigger, 1.5), Success);
-    EXPECT_EQ(TTrigger_setAction(trigger, 1), ErrorPropNotSpted);
+    EXPECT_EQ(TTrigger_setAction(trigger, TriggerStarts), ErrorPropNotSpted);
     EXPECT_EQ(TBfdEcCtrl_getTrigger(m_control, 4), nullptr);
 
     EXPECT_CALL(m_counters, BfdCtPrepare(Eq(0u)));
@@ -100,7 +101,7 @@ TEST_F(BufferedCounterControl, PreparesTheCountersThatTakePart)
     EXPECT_THAT(readList<SignalDrop>(m_counters, CFG_SamplingClockSources),
                 ElementsAre(kOtherClock, kClock, kOtherClock, kClock));
     EXPECT_THAT(readList<SignalDrop>(m_counters, CFG_TriggerSources),
-                ElementsAre(kSomeSource, 0, kSomeSource, 0));
+                ElementsAre(kSomeSource, SignalNone, kSomeSource, SignalNone));
     EXPECT_THAT(readList<double>(m_counters, CFG_TriggerSourcesLevel), ElementsAre(1.5, 0, 1.5, 0));
 }
 

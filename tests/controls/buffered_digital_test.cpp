@@ -19,8 +19,7 @@ using testing::SetArgReferee;
 
 namespace {
 
-constexpr int32_t kSomeSource = 7;
-constexpr int32_t kStopsAcquisition = 2; // a trigger's action
+constexpr SignalDrop kSomeSource = SignalChassisLine0;
 
 class BufferedDigitalControl : public testing::Test {
 protected:
@@ -71,7 +70,7 @@ TEST_F(BufferedDigitalControl, CountsDelaysInScans)
     };
     m_dio.set(CFG_FeatureDiTriggersCount, 2);
     for (const auto& row : cases) {
-        m_dio.set(row.method, 0); // the device counts samples
+        m_dio.set(row.method, SamplingInTurn); // the device counts samples
         m_dio.set(row.delay, 12);
         TDaqCtrlBase_Dispose(m_control);
         select(row.kind);
@@ -120,7 +119,7 @@ TEST_F(BufferedDigitalControl, ReadsADelayedRecordAsAWhole)
 {
     m_dio.set(CFG_FeatureDiTriggersCount, 1);
     m_dio.set(CFG_DiTriggerSource, kSomeSource);
-    m_dio.set(CFG_DiTriggerAction, kStopsAcquisition);
+    m_dio.set(CFG_DiTriggerAction, TriggerStops);
     m_dio.set(CFG_DiTriggerDelayCount, 5);
     m_dio.set(CFG_DiPortSectionCount, 1);
     select(CtrlBufferedDi);

@@ -36,7 +36,7 @@ protected:
     ControlTest()
     {
         m_device.modules[{DaqAi, 0}] = &m_ai;
-        m_ai.set(CFG_FeatureConvertClockSources, 1);
+        m_ai.set(CFG_FeatureConvertClockSources, SignalInternalClock);
     }
     ~ControlTest() override { TDaqCtrlBase_Dispose(m_control); }
 

@@ -25,9 +25,11 @@ protected:
         m_device.modules[{DaqCounter, 0}] = &m_counters;
         m_counters.set(CFG_FeatureChannelNumberMax, 3);
         for (int32_t counter = 0; counter < 3; counter++) {
-            m_counters.set(PropertyId(CFG_FeatureCapabilitiesOfCounter0 + counter), 2, 3, 4, 5, 6, 7, 8, 14);
+            m_counters.set(PropertyId(CFG_FeatureCapabilitiesOfCounter0 + counter), CapEventCounter,
+                           CapOneShot, CapTimerPulse, CapFreqMeter, CapPwMeter, CapPwModulator, CapUdCounter,
+                           CapAbsCounter);
         }
-        m_counters.set(CFG_FeatureCapabilitiesOfCounter3, 2);
+        m_counters.set(CFG_FeatureCapabilitiesOfCounter3, CapEventCounter);
     }
     void TearDown() override { TDaqCtrlBase_Dispose(m_control); }
 
@@ -273,7 +275,7 @@ TEST_F(CounterControl, OffersWhatItsCountersCanDo)
     EXPECT_EQ(TCounterIndexer_getLength(capabilities), 0);
     EXPECT_EQ(TCounterIndexer_getItem(capabilities, 0), nullptr);
 
-    m_counters.set(CFG_FeatureEcClkSourceOfCounter2, 17, 18);
+    m_counters.set(CFG_FeatureEcClkSourceOfCounter2, SignalExternalClock, SignalExternalTrigger0);
     m_counters.set(CFG_FeatureAbsBaudrates, Baudrate500KHz);
     ASSERT_EQ(m_control->attach(m_device), Success);
     EXPECT_EQ(TCntrFeatures_getChannelCountMax(features), 4);
@@ -281,7 +283,7 @@ TEST_F(CounterControl, OffersWhatItsCountersCanDo)
     XCntrIndexer* sources = TCntrFeatures_getEcClockSources(features);
     XArray* ofCounter2 = TCounterIndexer_getItem(sources, 2);
     ASSERT_NE(ofCounter2, nullptr);
-    EXPECT_EQ(*static_cast<SignalDrop*>(TArray_getItem(ofCounter2, 1)), 18);
+    EXPECT_EQ(*static_cast<SignalDrop*>(TArray_getItem(ofCounter2, 1)), SignalExternalTrigger0);
     TArray_Dispose(ofCounter2);
     EXPECT_EQ(TCounterIndexer_getItem(sources, 1), nullptr);
     EXPECT_EQ(TCounterIndexer_getItem(sources, 8), nullptr);
@@ -290,7 +292,7 @@ TEST_F(CounterControl, OffersWhatItsCountersCanDo)
     TArray_Dispose(baudrates);
 
     for (int32_t counter = 0; counter < 3; counter++) {
-        m_counters.set(PropertyId(CFG_FeatureCapabilitiesOfCounter0 + counter), 2);
+        m_counters.set(PropertyId(CFG_FeatureCapabilitiesOfCounter0 + counter), CapEventCounter);
     }
     ASSERT_EQ(m_control->attach(m_device), Success);
     EXPECT_NE(TCntrFeatures_getEcClockSources(features), nullptr);

@@ -130,12 +130,12 @@ TEST_F(DeviceControl, TellsWhatTheDeviceCanDo)
     FakeDevice device;
     device.modules = {{{DaqAi, 0}, &ai}, {{DaqDio, 0}, &dio}, {{DaqCounter, 1}, &counters}};
     ai.set(CFG_FeatureChannelNumberMax, 7);
-    ai.set(CFG_FeatureConvertClockSources, 1);
-    dio.set<uint8_t>(CFG_FeaturePortsType, 0, 0);
-    dio.set(CFG_FeatureDoConvertClockSources, 1);
+    ai.set(CFG_FeatureConvertClockSources, SignalInternalClock);
+    dio.set<uint8_t>(CFG_FeaturePortsType, InputPort, InputPort);
+    dio.set(CFG_FeatureDoConvertClockSources, SignalInternalClock);
     counters.set(CFG_FeatureChannelNumberMax, 1);
-    counters.set(CFG_FeatureCapabilitiesOfCounter0, 0, 2, 14);
-    counters.set(CFG_FeatureCapabilitiesOfCounter1, 1, 5, 12);
+    counters.set(CFG_FeatureCapabilitiesOfCounter0, CapNone, CapEventCounter, CapAbsCounter);
+    counters.set(CFG_FeatureCapabilitiesOfCounter1, CounterCapability(1), CapFreqMeter, CapBfdUdCounter);
 
     ASSERT_EQ(m_inputs->attach(device), Success);
     EXPECT_EQ(TDeviceCtrl_getSupportedScenarios(TDaqCtrlBase_getDevice(m_inputs)),

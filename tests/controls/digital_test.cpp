@@ -104,28 +104,27 @@ protected:
 
 TEST_F(DigitalControl, KnowsThePortsOfItsSide)
 {
-    constexpr uint8_t kIn = 0;
-    constexpr uint8_t kOut = 1;
-    constexpr uint8_t kBoth = 2;
-    constexpr uint8_t kProgrammable = 4;
     const struct {
         uint8_t types[kPorts];
         ControlKindBit kind;
         std::vector<DioPortDir> directions; // none: the control refuses the device
         int32_t channels;
     } cases[] = {
-        {{kBoth, kIn, kIn}, CtrlInstantDi, {0, 0, 0}, 24},
-        {{kBoth, kIn, kIn}, CtrlInstantDo, {0xFF}, 8},
-        {{kOut, kIn, kIn}, CtrlInstantDi, {}, 0},
-        {{kIn, kOut, kOut}, CtrlInstantDo, {}, 0},
-        {{kProgrammable, kBoth, kIn}, CtrlInstantDi, {0x0F, 0xF0, 0}, 24},
-        {{kProgrammable, kBoth, kIn}, CtrlInstantDo, {0x0F, 0xF0}, 24},
+        {{InputAndOutputPort, InputPort, InputPort}, CtrlInstantDi, {AllLinesIn, AllLinesIn, AllLinesIn}, 24},
+        {{InputAndOutputPort, InputPort, InputPort}, CtrlInstantDo, {AllLinesOut}, 8},
+        {{OutputPort, InputPort, InputPort}, CtrlInstantDi, {}, 0},
+        {{InputPort, OutputPort, OutputPort}, CtrlInstantDo, {}, 0},
+        {{ProgrammablePortB, InputAndOutputPort, InputPort},
+         CtrlInstantDi,
+         {LowLinesOut, HighLinesOut, AllLinesIn},
+         24},
+        {{ProgrammablePortB, InputAndOutputPort, InputPort}, CtrlInstantDo, {LowLinesOut, HighLinesOut}, 24},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(&row - cases);
         m_dio.setBytes(CFG_FeaturePortsType, row.types, sizeof row.types);
-        if (row.types[0] == kProgrammable) {
-            m_dio.set(CFG_DirectionOfPorts, uint8_t(0x0F), uint8_t(0xF0), uint8_t(0));
+        if (row.types[0] == ProgrammablePortB) {
+            m_dio.set(CFG_DirectionOfPorts, uint8_t(LowLinesOut), uint8_t(HighLinesOut), uint8_t(AllLinesIn));
         }
         ASSERT_EQ(select(row.kind), row.directions.empty() ? ErrorFuncNotSpted : Success);
 
@@ -143,12 +142,13 @@ TEST_F(DigitalControl, ChangesOnlyWhatAPortHas)
 {
     ASSERT_EQ(select(CtrlInstantDo), Success);
     auto* port = item<DioPortImpl>(TDioCtrlBase_getPorts(m_control), 1);
-    EXPECT_EQ(TDioPort_setDirection(port, 0), ErrorPropReadOnly);
+    EXPECT_EQ(TDioPort_setDirection(port, AllLinesIn), ErrorPropReadOnly);
     EXPECT_EQ(TDioPort_setDiInversePort(port, 1), ErrorFuncNotSpted);
 
-    m_dio.set(CFG_FeaturePortsType, uint8_t(3), uint8_t(3), uint8_t(3));
-    m_dio.set(CFG_DirectionOfPorts, uint8_t(0xFF), uint8_t(0xFF), uint8_t(0xFF));
-    EXPECT_EQ(TDioPort_setDirection(port, 0), Success);
+    m_dio.set(CFG_FeaturePortsType, uint8_t(ProgrammablePort), uint8_t(ProgrammablePort),
+              uint8_t(ProgrammablePort));
+    m_dio.set(CFG_DirectionOfPorts, uint8_t(AllLinesOut), uint8_t(AllLinesOut), uint8_t(AllLinesOut));
+    EXPECT_EQ(TDioPort_setDirection(port, AllLinesIn), Success);
     EXPECT_THAT(m_dio.writes().back().value, ElementsAre(0xFF, 0, 0xFF));
 }
 

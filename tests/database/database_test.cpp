@@ -130,7 +130,7 @@ TEST_F(Database, ConvertsValuesByTheirType)
         EXPECT_STREQ(text, each.written);
         EXPECT_EQ(length, strlen(text) + 1);
     }
-    const MathInterval ranges[] = {{4, -10, 10}, {4, 0, 5}};
+    const MathInterval ranges[] = {{IntervalOfValueRange, -10, 10}, {IntervalOfValueRange, 0, 5}};
     char text[64];
     uint32_t length = sizeof text;
     EXPECT_EQ(PropValueToStringA(CFG_FeatureConvertClockRateRange, sizeof ranges, ranges, &length, text),
@@ -150,7 +150,7 @@ TEST_F(Database, WritesOnlyValuesThatItHolds)
 TEST_F(Database, NamesTheValuesOfEnumerations)
 {
     wchar_t text[64];
-    EXPECT_EQ(EnumToStringEx(L"ActiveSignal", RisingEdge, 2, 64, text), Success);
+    EXPECT_EQ(EnumToStringEx(L"ActiveSignal", RisingEdge, LanguageTraditionalChinese, 64, text), Success);
     EXPECT_STREQ(text, L"上升緣");
     EXPECT_EQ(EnumToString(L"ActiveSignal", RisingEdge, 5, text), ErrorBufferTooSmall);
     EXPECT_STREQ(text, L"");

@@ -34,8 +34,11 @@ TEST(Routing, StartsWithTheModulesOwnSignals)
         sim::Card& card = kernel.plugIn(product);
         card.block.set(kSlotAt, 2u);
         const OpenDevice device(card);
-        const uint32_t timeBase = product == 0x84E ? 788 : 10;
-        EXPECT_THAT(sources(*device.get()), ElementsAre(823, 822, 807, 807, 759, 743, timeBase));
+        const uint32_t timeBase = product == 0x84E ? SignalSlotTimeBase0 + 15 : SignalModuleTimeBase;
+        EXPECT_THAT(sources(*device.get()),
+                    ElementsAre(SignalChassisLine1, SignalChassisLine0, SignalSlotTrigger0 + 2,
+                                SignalSlotTrigger0 + 2, SignalSlotStart0 + 2, SignalSlotConvertClock0 + 2,
+                                timeBase));
         EXPECT_THAT(card.requests(IOCTL_DEV_SET_REP_CFG), testing::IsEmpty());
     }
 }
@@ -64,20 +67,24 @@ void expectRoutes(uint32_t product, const std::vector<Route>& routes)
 
 TEST(Routing, ConnectsEndpointsWithLinesOfTheChassis)
 {
-    expectRoutes(0x848, {
-                            {0, 823, 9},
-                            {0, 740, 50}, // the start of slot 2
-                            {1, 736, 18}, // its convert clock
-                            {2, 822, 8},
-                            {3, 805, 64},
-                            {4, 757, 48},
-                            {0, 740, 48}, // now that of slot 0
-                            {5, 756, 31},
-                            {1, 736, 16}, // the convert clock of slot 15 has no line of its own
-                            {6, 734, 1},
-                            {6, 10, 0},
-                        });
-    expectRoutes(0x84E, {{1, 740, 50}, {1, 736, 16}, {6, 788, 47}, {6, 734, 1}});
+    expectRoutes(0x848,
+                 {
+                     {0, SignalChassisLine1, 9},
+                     {0, SignalStart, 50},        // the start of slot 2
+                     {1, SignalConvertClock, 18}, // its convert clock
+                     {2, SignalChassisLine0, 8},
+                     {3, SignalSlotTrigger0, 64},
+                     {4, SignalSlotStart0, 48},
+                     {0, SignalStart, 48}, // now that of slot 0
+                     {5, SignalSlotConvertClock0 + 15, 31},
+                     {1, SignalConvertClock, 16}, // the convert clock of slot 15 has no line of its own
+                     {6, SignalChassisTimeBase, 1},
+                     {6, SignalModuleTimeBase, 0},
+                 });
+    expectRoutes(0x84E, {{1, SignalStart, 50},
+                         {1, SignalConvertClock, 16},
+                         {6, SignalSlotTimeBase0 + 15, 47},
+                         {6, SignalChassisTimeBase, 1}});
 }
 
 TEST(Routing, RefusesUnknownSources)
@@ -85,12 +92,12 @@ TEST(Routing, RefusesUnknownSources)
     sim::Kernel kernel;
     sim::Card& card = kernel.plugIn(0x848);
     const OpenDevice device(card);
-    EXPECT_EQ(writeProperty(*device.get(), sourceOf(6), 17), ErrorPropValueNotSpted);
-    EXPECT_EQ(writeProperty(*device.get(), sourceOf(6), uint8_t(10)), ErrorBufferTooSmall);
-    EXPECT_EQ(writeProperty(*device.get(), sourceOf(7), 10), ErrorPropNotSpted);
+    EXPECT_EQ(writeProperty(*device.get(), sourceOf(6), SignalExternalClock), ErrorPropValueNotSpted);
+    EXPECT_EQ(writeProperty(*device.get(), sourceOf(6), uint8_t(SignalModuleTimeBase)), ErrorBufferTooSmall);
+    EXPECT_EQ(writeProperty(*device.get(), sourceOf(7), SignalModuleTimeBase), ErrorPropNotSpted);
     EXPECT_TRUE(card.requests(IOCTL_DEV_SET_REP_CFG).empty());
     card.refuse(IOCTL_DEV_SET_REP_CFG);
-    EXPECT_EQ(writeProperty(*device.get(), sourceOf(6), 734), ErrorDeviceIoTimeOut);
+    EXPECT_EQ(writeProperty(*device.get(), sourceOf(6), SignalChassisTimeBase), ErrorDeviceIoTimeOut);
 }
 
 struct Directions {
@@ -108,7 +115,7 @@ TEST(Routing, IsSetAgainWhenTheModuleComesBack)
         const OpenDevice opened(card, mode);
         DaqDevModule& device = *opened.get();
         constexpr Directions kDirections = {{1, 0}};
-        writeProperty(device, sourceOf(6), 734);
+        writeProperty(device, sourceOf(6), SignalChassisTimeBase);
         EXPECT_EQ(writeProperty(device, CFG_DeviceRtProgrammableSignalDirections, kDirections), Success);
         EXPECT_EQ(writeProperty(device, CFG_DeviceRtProgrammableSignalDirections, 1), ErrorBufferTooSmall);
         EXPECT_EQ(readProperty<Directions>(device, CFG_DeviceRtProgrammableSignalDirections), kDirections);

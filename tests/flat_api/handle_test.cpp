@@ -99,12 +99,20 @@ TEST(Texts, ComeFromTheDatabase)
     EXPECT_EQ(KvxGetValueRangeInformation(V_Neg5To5, sizeof text, text, &range, nullptr), Success);
     EXPECT_TRUE(range.Max == 5);
 
-    const int32_t classes[][2] = {{-1, 1}, {0, 0}, {13, 0}, {14, 1}, {663, 2}, {682, 2}, {683, 1}};
+    const int32_t classes[][2] = {
+        {-1, SignalClassGeneral},
+        {SignalNone, SignalClassInternal},
+        {SignalLastInternal, SignalClassInternal},
+        {SignalLastInternal + 1, SignalClassGeneral},
+        {SignalFirstReserved, SignalClassReserved},
+        {SignalLastReserved, SignalClassReserved},
+        {SignalLastReserved + 1, SignalClassGeneral},
+    };
     for (const auto& [signal, expected] : classes) {
-        EXPECT_EQ(KvxGetSignalConnectionInformation(signal, 0, nullptr, &value), Success);
+        EXPECT_EQ(KvxGetSignalConnectionInformation(SignalDrop(signal), 0, nullptr, &value), Success);
         EXPECT_EQ(value, expected) << signal;
     }
-    EXPECT_DOUBLE_EQ(KvxTranslateTemperatureScale(2, 100), 671.67);
+    EXPECT_DOUBLE_EQ(KvxTranslateTemperatureScale(DegreesRankine, 100), 671.67);
 }
 
 } // namespace

@@ -387,7 +387,7 @@ TEST_F(OlderAnalogInput, HasAScaleTableForEachRange)
 
 TEST_F(OlderAnalogInput, RunsForAProgram)
 {
-    m_module.properties[CFG_FeatureConvertClockSources] = {1};
+    m_module.properties[CFG_FeatureConvertClockSources] = {SignalInternalClock};
     m_module.properties[CFG_FeatureChannelNumberMax] = {3};
     m_module.answers[9] = m_module.answers[10] = [](const auto&) { return Success; };
     addDevice("fakeolder", "Older");

@@ -117,7 +117,7 @@ uint32_t AiModule::calibrationCode(uint32_t channel, uint32_t gain, uint32_t ofP
     uint32_t pair = channel;
     if (calibration.byGain) {
         pair = gain < kFirstCurrentGain ? gain : 0;
-    } else if (calibration.byExcitation && m_kernel.read<uint8_t>(m_spec.iepe.bytes + channel) != 0) {
+    } else if (calibration.byExcitation && m_kernel.read<uint8_t>(m_spec.iepe.bytes + channel) != IepeOff) {
         pair += m_spec.channels;
     }
     const uint32_t offset = calibration.codes + (2 * pair + ofPair) * calibration.codeSize;
@@ -142,7 +142,7 @@ TriggerScale AiModule::triggerScale(uint32_t source) const
 {
     const InputTriggers& triggers = m_bufferedSpec.triggers;
     TriggerScale scale = triggers.scale;
-    const uint32_t ofSource = source - kFirstChannelSignal;
+    const uint32_t ofSource = source - SignalAnalogInput0;
     const bool isChannel = ofSource < m_spec.channels;
     if (triggers.levelBits == 0 || (!isChannel && scale.codesPerUnit != 0)) {
         return scale;

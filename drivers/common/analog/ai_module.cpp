@@ -26,7 +26,8 @@ uint32_t AiModule::channelCount() const
 
 bool AiModule::differential(uint32_t channel) const
 {
-    return m_spec.paired && m_kernel.read<uint8_t>(m_spec.connection.bytes + (channel & ~1u)) != 0;
+    return m_spec.paired &&
+           m_kernel.read<uint8_t>(m_spec.connection.bytes + (channel & ~1u)) != ConnectionSingleEnded;
 }
 
 ErrorCode AiModule::ReadSamples(uint32_t start, uint32_t count, void* raw, double* scaled)
@@ -109,7 +110,7 @@ void AiModule::replaceBroken(const BrokenSensors& broken, const ChannelList& sca
         const uint32_t channel = scan.channels[i];
         const bool shorted = (broken.shorted >> channel & 1) != 0;
         const bool watched =
-            m_spec.iepe.bytes == 0 || m_kernel.read<uint8_t>(m_spec.iepe.bytes + channel) != 0;
+            m_spec.iepe.bytes == 0 || m_kernel.read<uint8_t>(m_spec.iepe.bytes + channel) != IepeOff;
         if (!watched || (!shorted && (broken.open >> channel & 1) == 0)) {
             m_kernel.store(burnout.lastValues + channel * sizeof(double), values[i]);
             continue;

@@ -279,15 +279,14 @@ bool AiModule::encode(uint32_t index, uint32_t& value) const
 // All filters are low-pass ones.
 ErrorCode AiModule::filterTypeProperty(const PropertyAccess& access) const
 {
-    constexpr uint32_t kLowPass = 1;
     if (access.reads()) {
-        return FillBuffer(kLowPass, m_spec.channels, access.buffer, access.size);
+        return FillBuffer(FilterLowPass, m_spec.channels, access.buffer, access.size);
     }
     uint32_t types[kMaxChannels];
     if (ErrorCode result = access.take(types, m_spec.channels)) {
         return result;
     }
-    const auto isLowPass = [](uint32_t type) { return type == kLowPass; };
+    const auto isLowPass = [](uint32_t type) { return type == FilterLowPass; };
     return std::all_of(types, types + m_spec.channels, isLowPass) ? Success : ErrorPropValueNotSpted;
 }
 

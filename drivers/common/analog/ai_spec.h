@@ -16,7 +16,7 @@ struct ChannelSetting {
     bool internal = false;     // no property shows it
 };
 
-// The values that a setting takes, as in `.accepted = values(0, 3)`.
+// The values that a setting takes, as in `.accepted = values(IepeOff, IepeOn)`.
 constexpr uint32_t values(auto... numbers)
 {
     return ((1u << numbers) | ...);

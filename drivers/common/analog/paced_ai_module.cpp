@@ -14,7 +14,7 @@ constexpr uint32_t kScanRate = 20;
 constexpr uint32_t kConversionDivider = 40; // each less 1
 constexpr uint32_t kScanDivider = 44;
 
-constexpr uint32_t kScanClockSources[] = {0, kInternalClock, 17};
+constexpr uint32_t kScanClockSources[] = {SignalNone, SignalInternalClock, SignalExternalClock};
 constexpr uint32_t kMostScans = 0xFFFFFF;
 
 } // namespace
@@ -78,7 +78,7 @@ ErrorCode PacedAiModule::adjustRate(double asked, uint32_t stored, uint32_t scan
     if (send) {
         const uint64_t ofScan = std::min<uint64_t>(divider * stored / scanned - 1, UINT32_MAX);
         const auto dividerFor = [&](uint32_t source) {
-            return send->get(source) == kInternalClock ? uint32_t(ofScan) : 1;
+            return send->get(source) == SignalInternalClock ? uint32_t(ofScan) : 1;
         };
         send->set(kConversionDivider, dividerFor(m_bufferedSpec.settings.clockSource));
         send->set(kScanDivider, dividerFor(kScanClockSource));

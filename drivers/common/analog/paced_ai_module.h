@@ -20,9 +20,9 @@ constexpr VRG_INFO kPacedInputRanges[] = {
 };
 
 // The signals that these cards take.
-constexpr uint32_t kPacedClockSources[] = {1, 17};
-constexpr uint32_t kPacedTriggerSources[] = {0, 16, 18};
-constexpr uint32_t kPacedTrigger1Sources[] = {0, 690, 19};
+constexpr uint32_t kPacedClockSources[] = {SignalInternalClock, SignalExternalClock};
+constexpr uint32_t kPacedTriggerSources[] = {SignalNone, SignalAnalogTrigger0, SignalExternalTrigger0};
+constexpr uint32_t kPacedTrigger1Sources[] = {SignalNone, SignalAnalogTrigger1, SignalExternalTrigger1};
 
 // Registers of the pacer
 enum PacerRegister : uint32_t {

@@ -18,8 +18,6 @@ enum Command : uint32_t { Run = 0, Halt = 1 };
 enum RunMode : uint32_t { Finite = 1, Endless = 2 };
 enum HaltMode : uint32_t { KeepRing = 0, FreeRing = 1 };
 
-constexpr uint32_t kStopsAcquisition = 2; // a trigger's action
-
 enum Event : uint32_t { DataReady, Overrun, CacheOverflow, HasStopped, EventCount };
 constexpr uint32_t kPendingWords[] = {0, 4, 12}; // from the first one on
 
@@ -274,8 +272,8 @@ bool BufferedInput::hasStopTrigger(const InputSettings& settings) const
 {
     const TriggerLayout& at = m_spec.settings.trigger;
     return std::ranges::any_of(m_spec.settings.triggers, [&](uint32_t trigger) {
-        return trigger != kAbsent && settings.get(trigger + at.source) != 0 &&
-               settings.get(trigger + at.action) == kStopsAcquisition;
+        return trigger != kAbsent && settings.get(trigger + at.source) != SignalNone &&
+               settings.get(trigger + at.action) == TriggerStops;
     });
 }
 

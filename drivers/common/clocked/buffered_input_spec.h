@@ -210,9 +210,6 @@ enum class QuantizedLevels {
     Sent, // the level, when the kernel driver gets it
 };
 
-constexpr uint32_t kInternalClock = 1;       // signals: a clock source
-constexpr uint32_t kFirstChannelSignal = 23; // and the first analog input as a trigger's source
-
 struct InputTriggers {
     std::span<const uint32_t> sources[4] = {};
     bool goesRound = true;          // until a stop trigger comes, also when the sections are counted

@@ -8,9 +8,9 @@
 namespace {
 
 constexpr uint32_t kEdges[] = {RisingEdge, FallingEdge};
-constexpr uint32_t kActions[] = {1, 2};   // start, stop
-constexpr uint32_t kPlainActions[] = {3}; // of triggers 2 and 3
-constexpr uint32_t kFilters[] = {0, 1};
+constexpr uint32_t kActions[] = {TriggerStarts, TriggerStops};
+constexpr uint32_t kPlainActions[] = {TriggerMarks}; // of triggers 2 and 3
+constexpr uint32_t kFilters[] = {FilterOff, FilterLowPass};
 constexpr double kLongestDelay = 0xFFFFFF;
 
 bool isReal(InputProperty property)
@@ -209,7 +209,7 @@ ErrorCode BufferedInput::write(const PropertyAccess& access, const InputProperty
     const auto accepted = choices(id);
     const bool isChannel = id.property == InputProperty::TriggerSource && id.trigger < 2 &&
                            m_spec.triggers.levelBits != 0 &&
-                           uint32_t(value) - kFirstChannelSignal < m_module.channels();
+                           uint32_t(value) - SignalAnalogInput0 < m_module.channels();
     if (!accepted.empty() && !isChannel && std::ranges::find(accepted, value) == accepted.end()) {
         return ErrorPropValueNotSpted;
     }

@@ -79,7 +79,7 @@ double InputModule::divideClock(double rate, uint32_t scanned, InputSettings* se
     const uint32_t divider = wholeDivider(ofScans / rate);
     if (send) {
         const bool used =
-            !clock.internalOnly || send->get(m_bufferedSpec.settings.clockSource) == kInternalClock;
+            !clock.internalOnly || send->get(m_bufferedSpec.settings.clockSource) == SignalInternalClock;
         send->set(clock.divider, used ? divider - clock.lessOne : 0);
     }
     return clock.exact ? ofScans / divider : rate;

@@ -38,7 +38,7 @@ PartSpec::Made makePart(DeviceModule& device)
 template <class Part, const auto&... specs>
 constexpr PartSpec part = {makePart<Part, specs...>};
 
-// A module that only these products have, as in `only<0x854>(part<AiModule, kAnalogInput>)`.
+// A module that only these products have, as in `only<ProductRV302>(part<AiModule, kAnalogInput>)`.
 template <uint32_t... products>
 constexpr PartSpec only(PartSpec part)
 {
