@@ -4,7 +4,6 @@
 
 namespace {
 
-constexpr int32_t kFusedProduct = 2131;
 constexpr char kDriver[] = "libzelkoda.so";
 constexpr char kDevicePath[] = "FusionDevice";
 
@@ -49,7 +48,7 @@ ErrorCode FusionDevice::Create(uint32_t count, const int32_t* children, int32_t*
     int32_t fusedProduct = 0; // the first one that the product supports
     uint32_t size = sizeof fusedProduct;
     PropReadValueDB(uint32_t(product), DaqDevice, CFG_DeviceSupportedFusionTypes, &size, &fusedProduct);
-    if (fusedProduct != kFusedProduct) {
+    if (fusedProduct != ProductKODAFused) {
         return ErrorDeviceUnrecognized;
     }
     const auto check = XDevFactory::GetDriverFunc<OnDevices>(kDriver, kCheck);
@@ -107,5 +106,5 @@ ErrorCode FusionDevice::IsFusionDevice(int32_t deviceNumber)
 {
     int32_t product = 0;
     const ErrorCode result = QueryDeviceFieldI32DB(deviceNumber, DFN_PRODID, &product);
-    return result != Success || product == kFusedProduct ? result : ErrorDeviceNotFusionable;
+    return result != Success || product == ProductKODAFused ? result : ErrorDeviceNotFusionable;
 }

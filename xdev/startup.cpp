@@ -21,8 +21,8 @@ namespace {
 constexpr uint32_t kNoNumber = UINT32_MAX;
 constexpr char kSimulatorDriver[] = "zelsimulator";
 constexpr char kAudioDriver[] = "zelsoundcard";
-constexpr int32_t kAlwaysActiveProducts[] = {0x846, 0x84C,
-                                             ProductKODAFused}; // no driver here serves the first two
+// Of the first two nothing is known here but their identifiers.
+constexpr int32_t kAlwaysActiveProducts[] = {0x846, 0x84C, ProductKODAFused};
 constexpr int32_t kSimulatorCount = 16;                         // of each product
 
 enum PnpEvent : uint32_t { Removed = 0, Arrived = 1 };

@@ -33,8 +33,8 @@ private:
 // What clocked acquisition has in common. Its state stands in the block behind the settings in force.
 
 constexpr uint32_t kInputClockSources[] = {SignalInternalClock, SignalChassisLine0, SignalChassisLine1};
-constexpr uint32_t kInputTriggerSources[] = {
-    SignalNone, SignalChassisLine0}; // beside the channels, on the modules with comparators
+// Beside these the channels, on the modules with comparators
+constexpr uint32_t kInputTriggerSources[] = {SignalNone, SignalChassisLine0};
 constexpr uint32_t kInputTrigger1Sources[] = {SignalNone, SignalChassisLine1};
 
 constexpr InputSettingsLayout kInputSettings = {

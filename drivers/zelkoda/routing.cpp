@@ -11,6 +11,9 @@ constexpr uint32_t kSlotAt = 0x1C; // in the block: the module's slot in the cha
 constexpr uint32_t kSlots = 16;
 constexpr uint32_t kSlotsWithClock = 4;
 
+// In the order of their properties
+enum Endpoint : uint32_t { Line0, Line1, StartTrigger, StopTrigger, Start, ConvertClock, ClockBase };
+
 // The lines of the chassis that signals stand for; all others have line 0.
 struct LineRange {
     SignalDrop first;
@@ -54,7 +57,7 @@ Routing::Routing(DeviceModule& device, const RoutingSpec& spec)
 
 uint32_t Routing::baseClock() const
 {
-    return m_sources[6] == SignalChassisTimeBase ? 16'384'000 : 50'000'000;
+    return m_sources[ClockBase] == SignalChassisTimeBase ? 16'384'000 : 50'000'000;
 }
 
 ErrorCode Routing::accessDeviceProperty(const PropertyAccess& access)
@@ -105,13 +108,14 @@ ErrorCode Routing::checkSource(uint32_t endpoint, SignalDrop source) const
     return std::find<const SignalDrop*>(sources, end, source) != end ? Success : ErrorPropValueNotSpted;
 }
 
-// Endpoints 0 and 1 lead out of the module. Its convert clock and its start have a line for each slot there.
+// The first two endpoints lead out of the module. Its convert clock and its start have a line for each slot
+// there.
 uint32_t Routing::lineOf(uint32_t endpoint, SignalDrop source) const
 {
-    const bool clockOnLine =
-        m_spec.sharesConvertClock && uint32_t(m_sources[5] - SignalSlotConvertClock0) < kSlotsWithClock;
+    const bool clockOnLine = m_spec.sharesConvertClock &&
+                             uint32_t(m_sources[ConvertClock] - SignalSlotConvertClock0) < kSlotsWithClock;
     const bool ownSignal = source == SignalStart || (source == SignalConvertClock && clockOnLine);
-    const uint32_t slot = endpoint <= 1 && ownSignal ? uint32_t(m_sources[4] - SignalSlotStart0) : 0;
+    const uint32_t slot = endpoint <= Line1 && ownSignal ? uint32_t(m_sources[Start] - SignalSlotStart0) : 0;
     return chassisLine(source) + slot;
 }
 

@@ -390,7 +390,7 @@ public:
         return ErrorFuncNotSpted;
     }
     virtual ErrorCode section_Prepare(ObjectId) { return Success; }
-    virtual ErrorCode setLanguageType(int32_t /*1 simplified Chinese, 2 traditional Chinese, else English*/)
+    virtual ErrorCode setLanguageType(int32_t /*a TextLanguage; English for any other*/)
     {
         return ErrorFuncNotSpted;
     }

@@ -203,7 +203,7 @@ TEST_F(Bridges, ReadStrain)
         EXPECT_EQ(describe(L"{" + row.wiring +
                            L";vex:5;min:-0.002;max:0.0015;res:350;gf:2;pos_ratio:0.3;sensor:0}"),
                   Success);
-        EXPECT_EQ(get<uint32_t>(CFG_VrgTypeOfChannels), 0xFF01u);
+        EXPECT_EQ(get<ValueRange>(CFG_VrgTypeOfChannels), Bridge_Strain);
         EXPECT_NEAR(read(row.output), 0.001, 4e-5); // the converter's gain is adjusted with the sensor's
         EXPECT_EQ(read(-0.007), 0.0015);
     }

@@ -99,6 +99,12 @@ TEST(Texts, ComeFromTheDatabase)
     EXPECT_EQ(KvxGetValueRangeInformation(V_Neg5To5, sizeof text, text, &range, nullptr), Success);
     EXPECT_TRUE(range.Max == 5);
 
+    EXPECT_EQ(KvxGetValueRangeInformation(Bridge_Strain, sizeof text, text, &range, &value), Success);
+    EXPECT_STREQ(text, L"Strain");
+    EXPECT_EQ(value, UnitNone);
+    EXPECT_EQ(KvxGetSignalConnectionInformation(SignalSharedGate0 + 3, sizeof text, text, nullptr), Success);
+    EXPECT_STREQ(text, L"Shared counter gate 3");
+
     const int32_t classes[][2] = {
         {-1, SignalClassGeneral},
         {SignalNone, SignalClassInternal},
