@@ -23,7 +23,7 @@ constexpr char kSimulatorDriver[] = "zelsimulator";
 constexpr char kAudioDriver[] = "zelsoundcard";
 // Of the first two nothing is known here but their identifiers.
 constexpr int32_t kAlwaysActiveProducts[] = {0x846, 0x84C, ProductKODAFused};
-constexpr int32_t kSimulatorCount = 16;                         // of each product
+constexpr int32_t kSimulatorCount = 16; // of each product
 
 enum PnpEvent : uint32_t { Removed = 0, Arrived = 1 };
 

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <string>
 
-enum Language : int32_t { English = 0, SimplifiedChinese = 1, TraditionalChinese = 2 };
+#include "zelkctrl.h"
 
 // A text that was not translated is shown in English.
 struct Translated {
@@ -17,9 +17,9 @@ struct Translated {
 
     constexpr const wchar_t* in(int32_t language) const
     {
-        const wchar_t* const text = language == SimplifiedChinese    ? simplified
-                                    : language == TraditionalChinese ? traditional
-                                                                     : nullptr;
+        const wchar_t* const text = language == LanguageSimplifiedChinese    ? simplified
+                                    : language == LanguageTraditionalChinese ? traditional
+                                                                             : nullptr;
         return text ? text : english;
     }
 };

@@ -66,7 +66,7 @@ ErrorCode FwFrame::setLanguageType(int32_t language)
     if (!m_translated) {
         return ErrorFuncNotSpted;
     }
-    if (language > TraditionalChinese) {
+    if (language > LanguageTraditionalChinese) {
         return ErrorParamOutOfRange;
     }
     const std::lock_guard hold(m_lock);

@@ -55,7 +55,7 @@ private:
     const AccessMode m_mode;
     const bool m_translated;
     std::mutex m_lock; // for callers; the worker never takes it
-    int32_t m_language = English;
+    int32_t m_language = LanguageEnglish;
     std::deque<Slot> m_slots;
     Slot* m_downloading = nullptr;
     std::atomic<bool> m_aborted = false;
