@@ -196,6 +196,9 @@ void Card::unplug()
     MachineLock lock;
     m_present = false;
     m_events.clear();
+    for (const auto& each : m_modules) {
+        each->powerDown();
+    }
     signalPlugAndPlay("removed");
 }
 

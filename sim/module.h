@@ -44,6 +44,8 @@ public:
 
     // The card has got power, at first or after it was unplugged, and a new block that holds zeros.
     virtual void powerUp() {}
+    // It was unplugged.
+    virtual void powerDown() {}
 
     // The size of the block that a request of this module points to; 0 for any other request.
     virtual size_t argumentSize(uint32_t /*request*/, uintptr_t /*argument*/) const { return 0; }

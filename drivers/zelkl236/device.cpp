@@ -2,6 +2,7 @@
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkl236/analog_input.h"
 // @ao
+#include "drivers/zelkl236/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -19,6 +20,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 part<AiModule, kInputs, kClockedInputs>,
                 // @ao
+                part<BufferedAoModule, kOutputs, kClockedOutputs>,
                 // @dio
                 // @ct
                 // @cali

@@ -2,6 +2,7 @@
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkl247/analog_input.h"
 // @ao
+#include "drivers/zelkl247/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -25,6 +26,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 only<ProductKL247B, ProductKL247LB>(part<AiModule, kInputs, kClockedInputs>),
                 only<ProductKL247H>(part<AiModule, kInputs, kFastClockedInputs>),
                 // @ao
+                only<ProductKL247B, ProductKL247H>(part<BufferedAoModule, kOutputs, kClockedOutputs>),
                 // @dio
                 // @ct
                 // @cali

@@ -1,6 +1,7 @@
 // KL-258-BE: PCI card with analog output, digital I/O and a counter.
 #include "drivers/common/device/device_spec.h"
 // @ao
+#include "drivers/zelkl258/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -17,6 +18,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .modules =
             {
                 // @ao
+                part<BufferedAoModule, kOutputs, kClockedOutputs>,
                 // @dio
                 // @ct
                 // @cali

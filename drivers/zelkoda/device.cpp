@@ -6,6 +6,7 @@
 #include "drivers/zelkoda/routing.h"
 #include "drivers/zelkoda/signal_filter.h"
 // @ao
+#include "drivers/zelkoda/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -153,6 +154,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 part<Routing, kRouting>, part<SignalFilter>,
                 // @ao
+                part<Koda249Outputs>,
                 // @dio
                 // @ct
                 // @cali

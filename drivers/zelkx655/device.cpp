@@ -2,6 +2,7 @@
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx655/analog_input.h"
 // @ao
+#include "drivers/zelkx655/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -23,6 +24,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 part<Kx655Inputs, kInputs, kClockedInputs>,
                 // @ao
+                part<Kx655Outputs, kOutputs, kClockedOutputs>,
                 // @dio
                 // @ct
                 // @cali

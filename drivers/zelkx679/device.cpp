@@ -2,6 +2,7 @@
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx679/analog_input.h"
 // @ao
+#include "drivers/zelkx679/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -24,6 +25,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 only<ProductKX679H, ProductQD679, ProductQD679_845>(
                     part<Kx679Inputs, kInputs, kClockedInputs>),
                 // @ao
+                part<Kx679Outputs, kOutputs, kClockedOutputs>,
                 // @dio
                 // @ct
                 // @cali

@@ -1,6 +1,7 @@
 // KX-693: analog-output cards.
 #include "drivers/common/device/device_spec.h"
 // @ao
+#include "drivers/zelkx693/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -20,6 +21,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .modules =
             {
                 // @ao
+                only<ProductKX693>(part<Kx693Outputs, kOutputs32>),
+                only<ProductKX693L>(part<Kx693Outputs, kOutputs16>),
                 // @dio
                 // @ct
                 // @cali

@@ -2,6 +2,7 @@
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelrv302/analog_input.h"
 // @ao
+#include "drivers/zelrv302/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -28,6 +29,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 only<ProductRV302>(part<AiModule, kInputs302, kClockedInputs302>),
                 only<ProductRV318>(part<AiModule, kInputs318, kClockedInputs318>),
                 // @ao
+                only<ProductRV302>(part<AoModule, kOutputs302>),
+                only<ProductRV318>(part<AoModule, kOutputs318>),
                 // @dio
                 // @ct
                 // @cali

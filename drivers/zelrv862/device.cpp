@@ -3,6 +3,7 @@
 #include "drivers/common/device/watchdog.h"
 #include "drivers/zelrv862/analog_input.h"
 // @ao
+#include "drivers/zelrv862/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -28,6 +29,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 part<Watchdog, kWatchdog>, part<AiModule, kInputs, kClockedInputs>,
                 // @ao
+                part<Rv862Outputs, kOutputs, kClockedOutputs>,
                 // @dio
                 // @ct
                 // @cali

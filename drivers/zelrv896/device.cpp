@@ -1,6 +1,7 @@
 // RV-896: USB analog-output module.
 #include "drivers/common/device/device_spec.h"
 // @ao
+#include "drivers/zelrv896/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -15,6 +16,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .modules =
             {
                 // @ao
+                part<Rv896Outputs, kOutputs, kClockedOutputs>,
                 // @dio
                 // @ct
                 // @cali

@@ -4,6 +4,8 @@
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
 // @ao
+#include "sim/cards/output_ranges.h"
+#include "sim/modules/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -40,6 +42,35 @@ constexpr AnalogInputModel kInputs = {
 };
 
 // @ao
+constexpr AnalogOutputModel kOutputs = {
+    .channels = 2,
+    .bits = 12,
+    .shift = 20,
+    .registers = {.first = 0x2F4},
+    .ranges = kCardOutputRanges,
+    .gains = 0x610C,
+    .gainSize = 4,
+    .references = 0x6114,
+    .clocked =
+        {
+            .layout = {.size = 88,
+                       .marked = true,
+                       .clockSource = 12,
+                       .rate = 24,
+                       .divider = 32,
+                       .sectionLength = 36,
+                       .ringLength = 44,
+                       .triggers = {52}},
+            .parameters = 0x6134,
+            .scanRate = countingDown<40'000'000>,
+            .state = 0x6190,
+            .ringLength = 0x6198,
+            .userPosition = 0x619C,
+            .kernelPosition = 0x61A0,
+            .wrapped = 0x61A4,
+            .eventWords = 0xC650 + 4 * 4,
+        },
+};
 
 // @dio
 
@@ -73,6 +104,7 @@ extern const Family kl236 = {
         {
             module<AnalogInput, kInputs>,
             // @ao
+            module<AnalogOutput, kOutputs>,
             // @dio
             // @ct
             // @cali

@@ -4,6 +4,9 @@
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
 // @ao
+#include "sim/card.h"
+#include "sim/cards/output_ranges.h"
+#include "sim/modules/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -39,6 +42,34 @@ constexpr AnalogInputModel kInputs = {
 };
 
 // @ao
+constexpr AnalogOutputModel kOutputs = {
+    .channels = 2,
+    .bits = 16,
+    .shift = 16,
+    .registers = {.first = 0x2E8, .upperHalf = true},
+    .ranges = kCardOutputRanges,
+    .gains = 0x60D8,
+    .gainSize = 4,
+    .references = 0x60E0,
+    .clocked =
+        {
+            .layout = {.size = 40,
+                       .marked = true,
+                       .clockSource = 12,
+                       .rate = 16,
+                       .divider = 24,
+                       .sectionLength = 28,
+                       .ringLength = 36},
+            .parameters = 0x6100,
+            .scanRate = countingDown<40'000'000>,
+            .state = 0x612C,
+            .ringLength = 0x6134,
+            .userPosition = 0x6138,
+            .kernelPosition = 0x613C,
+            .wrapped = 0x6140,
+            .eventWords = 0xC360 + 4 * 4,
+        },
+};
 
 // @dio
 
@@ -74,6 +105,7 @@ extern const Family kl247 = {
         {
             module<AnalogInput, kInputs>,
             // @ao
+            only<module<AnalogOutput, kOutputs>, ProductKL247B, ProductKL247H>,
             // @dio
             // @ct
             // @cali

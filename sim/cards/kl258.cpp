@@ -1,6 +1,7 @@
 // PCI analog-output card.
 #include "sim/family.h"
 // @ao
+#include "sim/modules/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -11,6 +12,45 @@ namespace sim {
 namespace {
 
 // @ao
+constexpr Range kOutputRanges[] = {
+    {1, -10, 10},
+    {2, -5, 5},
+    {7, 0, 10},
+    {8, 0, 5},
+    {33, 0, 20},
+    {34, 4, 20},
+    {kBipolarReferenceGain, -1, 1},
+    {kUnipolarReferenceGain, 0, 1},
+};
+
+constexpr AnalogOutputModel kOutputs = {
+    .channels = 4,
+    .bits = 12,
+    .shift = 20,
+    .registers = {.first = 0x154},
+    .ranges = kOutputRanges,
+    .gains = 0x50,
+    .gainSize = 4,
+    .references = 0x60,
+    .clocked =
+        {
+            .layout = {.size = 88,
+                       .marked = true,
+                       .clockSource = 12,
+                       .rate = 24,
+                       .divider = 32,
+                       .sectionLength = 36,
+                       .ringLength = 44},
+            .parameters = 0x90,
+            .scanRate = countingDown<40'000'000>,
+            .state = 0xEC,
+            .ringLength = 0xF4,
+            .userPosition = 0xF8,
+            .kernelPosition = 0xFC,
+            .wrapped = 0x100,
+            .eventWords = 0x63B0,
+        },
+};
 
 // @dio
 
@@ -38,6 +78,7 @@ extern const Family kl258 = {
     .modules =
         {
             // @ao
+            module<AnalogOutput, kOutputs>,
             // @dio
             // @ct
             // @cali

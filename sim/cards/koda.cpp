@@ -2,6 +2,7 @@
 #include "sim/card.h"
 #include "sim/modules/analog_input.h"
 // @ao
+#include "sim/modules/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -198,6 +199,39 @@ constexpr AnalogInputModel kInputs268 = {
 };
 
 // @ao
+constexpr Range kOutputRanges[] = {
+    {0, 0, 5, 2.5, 4.75}, {1, 0, 10, 5, 9.5},   {2, -5, 5, 0, 4.5},
+    {3, -10, 10, 0, 9},   {4, 4, 20, 12, 19.2}, {5, 0, 20, 10, 19},
+};
+
+constexpr AnalogOutputModel kOutputs249 = {
+    .channels = 4,
+    .bits = 16,
+    .shift = 16,
+    .ranges = kOutputRanges,
+    .gains = 48,
+    .gainSize = 1,
+    .calibration = 68,
+    .clocked =
+        {
+            .layout = {.size = 128,
+                       .marked = true,
+                       .clockSource = 20,
+                       .rate = 24,
+                       .divider = 16,
+                       .sectionLength = 32,
+                       .ringLength = 40,
+                       .triggers = {48, 88}},
+            .parameters = 84,
+            .scanRate = dividing<50'000'000>,
+            .state = 216,
+            .ringLength = 224,
+            .userPosition = 232,
+            .kernelPosition = 236,
+            .wrapped = 228,
+            .eventWords = 248,
+        },
+};
 
 // @dio
 
@@ -378,6 +412,7 @@ extern const Family koda249 = {
     .modules =
         {
             // @ao
+            module<AnalogOutput, kOutputs249>,
             // @dio
             // @ct
             // @cali

@@ -4,6 +4,8 @@
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
 // @ao
+#include "sim/cards/output_ranges.h"
+#include "sim/modules/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -39,6 +41,34 @@ constexpr AnalogInputModel kInputs = {
 };
 
 // @ao
+constexpr AnalogOutputModel kOutputs = {
+    .channels = 2,
+    .bits = 12,
+    .shift = 20,
+    .registers = {.first = 0x274, .load = 0x200},
+    .ranges = kCardOutputRanges,
+    .gains = 0x180,
+    .gainSize = 4,
+    .references = 0x188,
+    .clocked =
+        {
+            .layout = {.size = 124,
+                       .clockSource = 12,
+                       .rate = 20,
+                       .divider = 28,
+                       .sectionLength = 32,
+                       .ringLength = 40,
+                       .triggers = {44, 84}},
+            .parameters = 0x1C8,
+            .scanRate = countingDown<100'000'000>,
+            .state = 0x1AC,
+            .ringLength = 0x1B4,
+            .userPosition = 0x1B8,
+            .kernelPosition = 0x1BC,
+            .wrapped = 0x1C0,
+            .eventWords = 0x3D8,
+        },
+};
 
 // @dio
 
@@ -75,6 +105,7 @@ extern const Family kx655 = {
         {
             module<AnalogInput, kInputs>,
             // @ao
+            module<AnalogOutput, kOutputs>,
             // @dio
             // @ct
             // @cali

@@ -4,6 +4,8 @@
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
 // @ao
+#include "sim/cards/output_ranges.h"
+#include "sim/modules/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -38,6 +40,34 @@ constexpr AnalogInputModel kInputs = {
 };
 
 // @ao
+constexpr AnalogOutputModel kOutputs = {
+    .channels = 2,
+    .bits = 16,
+    .shift = 16,
+    .registers = {.first = 0x274, .load = 0x230},
+    .ranges = kCardOutputRanges,
+    .gains = 0x190,
+    .gainSize = 4,
+    .references = 0x198,
+    .clocked =
+        {
+            .layout = {.size = 128,
+                       .clockSource = 12,
+                       .rate = 20,
+                       .divider = 28,
+                       .sectionLength = 32,
+                       .ringLength = 40,
+                       .triggers = {48, 88}},
+            .parameters = 0x1D8,
+            .scanRate = countingDown<100'000'000>,
+            .state = 0x1BC,
+            .ringLength = 0x1C4,
+            .userPosition = 0x1C8,
+            .kernelPosition = 0x1CC,
+            .wrapped = 0x1D0,
+            .eventWords = 0x3EC,
+        },
+};
 
 // @dio
 
@@ -75,6 +105,7 @@ extern const Family kx679 = {
         {
             module<AnalogInput, kInputs>,
             // @ao
+            module<AnalogOutput, kOutputs>,
             // @dio
             // @ct
             // @cali

@@ -1,6 +1,8 @@
 // Analog-output cards.
 #include "sim/family.h"
 // @ao
+#include "sim/card.h"
+#include "sim/modules/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -11,6 +13,24 @@ namespace sim {
 namespace {
 
 // @ao
+// Calibrated at 0 and at the upper end
+constexpr Range kOutputRanges[] = {{1, -10, 10}, {33, 0, 20}, {34, 0, 20}};
+
+constexpr AnalogOutputModel outputs(uint32_t channels)
+{
+    return {
+        .channels = channels,
+        .bits = 16,
+        .shift = 16,
+        .registers = {.first = 0x154, .step = 8, .upperHalf = true, .load = 0x254},
+        .ranges = kOutputRanges,
+        .gains = 80,
+        .gainSize = 1,
+        .calibration = 112,
+    };
+}
+constexpr AnalogOutputModel kOutputs32 = outputs(32);
+constexpr AnalogOutputModel kOutputs16 = outputs(16);
 
 // @dio
 
@@ -39,6 +59,8 @@ extern const Family kx693 = {
     .modules =
         {
             // @ao
+            only<module<AnalogOutput, kOutputs32>, ProductKX693>,
+            only<module<AnalogOutput, kOutputs16>, ProductKX693L>,
             // @dio
             // @ct
             // @cali

@@ -4,6 +4,8 @@
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
 // @ao
+#include "sim/card.h"
+#include "sim/modules/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -38,6 +40,21 @@ constexpr AnalogInputModel kInputs = {
 };
 
 // @ao
+constexpr Range kOutputRanges[] = {{0, 0, 5}, {1, 0, 10}, {2, -5, 5}, {3, -10, 10}};
+
+constexpr AnalogOutputModel outputs(uint32_t bits)
+{
+    return {
+        .channels = 2,
+        .bits = bits,
+        .sampleSize = 2,
+        .ranges = kOutputRanges,
+        .gains = 0x60A4,
+        .gainSize = 1,
+    };
+}
+constexpr AnalogOutputModel kOutputs302 = outputs(12);
+constexpr AnalogOutputModel kOutputs318 = outputs(16);
 
 // @dio
 
@@ -72,6 +89,8 @@ extern const Family rv302 = {
         {
             module<AnalogInput, kInputs>,
             // @ao
+            only<module<AnalogOutput, kOutputs302>, ProductRV302>,
+            only<module<AnalogOutput, kOutputs318>, ProductRV318>,
             // @dio
             // @ct
             // @cali

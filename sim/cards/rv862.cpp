@@ -4,6 +4,7 @@
 #include "sim/cards/ranges.h"
 #include "sim/modules/analog_input.h"
 // @ao
+#include "sim/modules/analog_output.h"
 // @dio
 // @ct
 // @cali
@@ -51,6 +52,40 @@ constexpr AnalogInputModel kInputs = {
 };
 
 // @ao
+// A synthesiser of their own, and a counter that divides by 128 times a power of two.
+double outputRate(uint32_t shift, const Memory& parameters)
+{
+    return parameters.get<uint32_t>(0x1C) * 75e6 / ldexp(128, 28 + int(shift));
+}
+
+constexpr Range kOutputRanges[] = {{0, -10, 10}, {3, -1, 1}};
+
+constexpr AnalogOutputModel kOutputs = {
+    .channels = 2,
+    .bits = 24,
+    .ranges = kOutputRanges,
+    .gains = 0x710A,
+    .gainSize = 1,
+    .clocked =
+        {
+            .layout = {.size = 124,
+                       .marked = true,
+                       .clockSource = 0x0C,
+                       .rate = 0x10,
+                       .divider = 0x18,
+                       .sectionLength = 0x20,
+                       .ringLength = 0x28,
+                       .triggers = {0x2C, 0x54}},
+            .parameters = 0x7114,
+            .scanRate = outputRate,
+            .state = 0x7194,
+            .ringLength = 0x719C,
+            .userPosition = 0x71A4,
+            .kernelPosition = 0x71A8,
+            .wrapped = 0x71A0,
+            .eventWords = 0x7274,
+        },
+};
 
 // @dio
 
@@ -94,6 +129,7 @@ extern const Family rv862 = {
         {
             module<AnalogInput, kInputs>,
             // @ao
+            module<AnalogOutput, kOutputs>,
             // @dio
             // @ct
             // @cali

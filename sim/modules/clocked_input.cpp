@@ -259,6 +259,11 @@ void ClockedInput::mark(int32_t source)
     m_card.block.add(recordAt(m_record) + m_model.marks.written, 1);
 }
 
+uint64_t ClockedInput::time() const
+{
+    return m_model.state && state() == Running ? timeOfNextScan() : m_card.clock.now();
+}
+
 uint64_t ClockedInput::timeOfNextScan() const
 {
     return m_startTime + uint64_t(double(m_scans) / m_rate * 1e6);

@@ -30,6 +30,9 @@ public:
     // Lets something happen that the card marks in the data, before the next scan.
     void mark(int32_t source);
 
+    // The moment that the inputs are sampled for: that of the next scan while an acquisition runs, else now.
+    uint64_t time() const;
+
     // Longer rings are refused.
     uint32_t longestRing = 1u << 26; // samples
 

@@ -77,6 +77,7 @@ const Expected kDevices[] = {
 // clang-format off
 constexpr uint32_t kBuilt = AI
     // @ao
+    | AO
     // @dio
     // @ct
     // @cali

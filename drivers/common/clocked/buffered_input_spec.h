@@ -7,14 +7,12 @@
 #include <memory>
 #include <span>
 
+#include "drivers/common/clocked/settings_block.h"
 #include "linux/ioctls.h"
 #include "zelkctrl.h"
 
 class DaqKernStub;
 class RingProgress;
-
-// A field that a block does not have.
-constexpr uint32_t kAbsent = ~0u;
 
 // ---------------------------------------------------------------------------------------------
 // The block of settings that a program fills through the properties and that a request carries to the
@@ -31,8 +29,6 @@ struct TriggerLayout {
     uint32_t hysteresis = 32;
     uint32_t filter = kAbsent;
 };
-
-constexpr uint32_t kMaxSettingsSize = 224;
 
 struct InputSettingsLayout {
     uint32_t size;

@@ -21,35 +21,7 @@ struct ChannelList {
     const uint8_t* end() const { return channels + count; }
 };
 
-// A copy of the block of settings. Words that no property names travel on unchanged.
-class InputSettings {
-public:
-    template <class Field = uint32_t>
-    Field get(uint32_t offset) const
-    {
-        Field field;
-        memcpy(&field, m_bytes + offset, sizeof field);
-        return field;
-    }
-
-    template <class Field>
-    void set(uint32_t offset, Field field)
-    {
-        memcpy(m_bytes + offset, &field, sizeof field);
-    }
-
-    uint8_t* bytes() { return m_bytes; }
-
-private:
-    uint8_t m_bytes[kMaxSettingsSize] = {};
-};
-
-// The divider that makes a rate: cut to a whole number, but not because the quotient fell short of one by a
-// rounding error.
-inline uint32_t wholeDivider(double quotient)
-{
-    return uint32_t(std::min<double>(UINT32_MAX, quotient * (1 + 1e-12)));
-}
+using InputSettings = SettingsBlock;
 
 class InputModule {
 public:

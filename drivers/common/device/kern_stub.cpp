@@ -53,10 +53,10 @@ void DaqKernStub::store(uint32_t offset, const void* data, uint32_t size)
     }
 }
 
-void DaqKernStub::clearFlag(uint32_t offset)
+void DaqKernStub::setWord(uint32_t offset, uint32_t value)
 {
     if (writable()) {
-        __atomic_exchange_n(reinterpret_cast<uint32_t*>(m_block + offset), 0, __ATOMIC_SEQ_CST);
+        __atomic_exchange_n(reinterpret_cast<uint32_t*>(m_block + offset), value, __ATOMIC_SEQ_CST);
     }
 }
 

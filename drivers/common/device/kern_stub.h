@@ -51,9 +51,10 @@ public:
         store(offset, &value, sizeof value);
     }
     void store(uint32_t offset, const void* data, uint32_t size);
-    // For words that the kernel driver changes at any time: a flag becomes 0, a counter is lowered, but not
-    // below 0.
-    void clearFlag(uint32_t offset);
+    // For words that the kernel driver changes at any time: a word is replaced, a flag becomes 0, a counter
+    // is lowered, but not below 0.
+    void setWord(uint32_t offset, uint32_t value);
+    void clearFlag(uint32_t offset) { setWord(offset, 0); }
     void lowerCounter(uint32_t offset, uint32_t count);
 
     // A request with the address of its argument block, in which some requests also answer, or with a

@@ -1,0 +1,116 @@
+// Analog outputs: each channel's map, which follows its range until a program gives it another.
+#include <bit>
+
+#include "drivers/common/analog/ao_module.h"
+
+ErrorCode AoModule::reload()
+{
+    refreshMaps();
+    return Success;
+}
+
+uint32_t AoModule::gainOf(uint32_t channel) const
+{
+    const uint32_t offset = m_spec.gains + channel * m_spec.gainSize;
+    return m_spec.gainSize == sizeof(uint8_t) ? m_kernel.read<uint8_t>(offset)
+                                              : m_kernel.read<uint32_t>(offset);
+}
+
+const VRG_INFO* AoModule::rangeOf(uint32_t gain) const
+{
+    return VrgFindItemByGain(gain, m_spec.ranges.data(), uint32_t(m_spec.ranges.size()));
+}
+
+double AoModule::referenceOf(ValueRange range) const
+{
+    switch (range) {
+    case V_ExternalRefUnipolar:
+        return m_kernel.read<double>(m_spec.references.unipolar);
+    case V_ExternalRefBipolar:
+        return m_kernel.read<double>(m_spec.references.bipolar);
+    default:
+        return 0;
+    }
+}
+
+bool AoModule::isInRange(uint32_t channel, ValueRange range) const
+{
+    return m_maps[channel] && m_maps[channel]->range() == range;
+}
+
+// The channel's map is not one of the range in force.
+bool AoModule::isStale(uint32_t channel) const
+{
+    return !m_maps[channel] || m_maps[channel]->gain() != gainOf(channel);
+}
+
+void AoModule::refreshMaps()
+{
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        if (!m_spec.keepsGivenMaps || isStale(channel)) {
+            rebuildMap(channel);
+        }
+    }
+}
+
+// Without a reference of its own, a channel has the one that all of its range share.
+void AoModule::rebuildMap(uint32_t channel, std::optional<double> ownReference)
+{
+    const VRG_INFO* const range = rangeOf(gainOf(channel));
+    if (!range) {
+        m_maps[channel].reset();
+        return;
+    }
+    const double reference = ownReference.value_or(referenceOf(ValueRange(range->VrgType)));
+    m_maps[channel].emplace().build([&](SCALE_TABLE* table) { buildMap(channel, *range, reference, table); });
+}
+
+void AoModule::buildMap(uint32_t, const VRG_INFO& range, double reference, SCALE_TABLE* table) const
+{
+    AoBuildVoltageMapFunc(&range, uint32_t(std::bit_width(m_spec.highestCode)), false, reference, table);
+}
+
+// Turns the number that a program gave into that of a channel.
+ErrorCode AoModule::resolveChannel(uint32_t& channel, WrongChannel rule) const
+{
+    if (channel < m_spec.channels) {
+        return Success;
+    }
+    if (rule == WrongChannel::Refused) {
+        return ErrorParamOutOfRange;
+    }
+    channel = rule == WrongChannel::MeansLast ? m_spec.channels - 1 : channel % m_spec.channels;
+    return WarningParamOutOfRange;
+}
+
+ErrorCode AoModule::GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces)
+{
+    const ErrorCode found = resolveChannel(channel, m_spec.getMap);
+    if (ZelFailed(found)) {
+        return found;
+    }
+    const std::lock_guard hold(m_kernel);
+    const std::optional<ScaleMap>& map = m_maps[channel];
+    const ErrorCode result = map ? DefCopyPtr(map->pieces(), map->size(), pieces, size) : ErrorFuncNotInited;
+    return result ? result : found;
+}
+
+// Without pieces the channel gets the map of its range again.
+ErrorCode AoModule::SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces)
+{
+    const ErrorCode found = resolveChannel(channel, m_spec.setMap);
+    if (ZelFailed(found)) {
+        return found;
+    }
+    const std::lock_guard hold(m_kernel);
+    const bool given = pieces && size != 0;
+    if (!given) {
+        rebuildMap(channel);
+    }
+    std::optional<ScaleMap>& map = m_maps[channel];
+    if (!map) {
+        return ErrorFuncNotInited;
+    }
+    const ErrorCode result = given ? map->setPieces(pieces, size) : Success;
+    return result ? result : found;
+}

@@ -1,0 +1,76 @@
+// The analog outputs of every card and USB module, driven by an `AoSpec`: ranges, external references, maps
+// from values to codes, and instant output. `BufferedAoModule` adds clocked output.
+//
+// Nothing remembers the values written, so after a re-plug the ranges are back, but the outputs are not.
+#ifndef AO_MODULE_H
+#define AO_MODULE_H
+
+#include <optional>
+#include <vector>
+
+#include "drivers/common/analog/ao_spec.h"
+#include "drivers/common/analog/scale_map.h"
+#include "drivers/common/device/module_part.h"
+
+class AoModule : public DaqAoModule, public ModulePart {
+public:
+    AoModule(DeviceModule& device, const AoSpec& spec);
+
+    AccessMode getMode() override { return m_kernel.mode(); }
+    ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override;
+    ErrorCode WriteSamples(uint32_t start, uint32_t count, void* raw, double* scaled) override;
+    ErrorCode GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces) override;
+    ErrorCode SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces) override;
+
+    ErrorCode reload() override;
+    void restore() override;
+
+    const AoSpec& spec() const { return m_spec; }
+    virtual bool isRunning() const { return false; } // clocked output
+
+protected:
+    // Channels in the order of their samples: `count` from `start` on, going on from the last to channel 0.
+    struct Scan {
+        uint32_t start;
+        uint32_t count;
+    };
+
+    // ---- What a family may do in its own way ----
+
+    // Fills the table with a channel's map for a range. `reference` counts for external references alone.
+    virtual void buildMap(uint32_t channel, const VRG_INFO& range, double reference,
+                          SCALE_TABLE* table) const;
+    // Hands one sample for each channel of the scan to the converters.
+    virtual ErrorCode put(Scan scan, const uint32_t* samples);
+    // `ErrorPropNotSpted` for a property that the module does not keep.
+    virtual ErrorCode property(const PropertyAccess& access);
+
+    // The samples of values that follow each other scan by scan, the first one at `position` of its scan.
+    ErrorCode scale(const double* values, uint32_t* samples, uint32_t count, Scan scan,
+                    uint32_t position) const;
+
+    const AoSpec& m_spec;
+
+private:
+    ErrorCode sendSamples(Scan scan, const uint32_t* samples) const;
+
+    uint32_t gainOf(uint32_t channel) const;
+    const VRG_INFO* rangeOf(uint32_t gain) const;
+    double referenceOf(ValueRange range) const;
+    bool isStale(uint32_t channel) const;
+    void refreshMaps();
+    void rebuildMap(uint32_t channel, std::optional<double> ownReference = {});
+    bool isInRange(uint32_t channel, ValueRange range) const;
+    ErrorCode resolveChannel(uint32_t& channel, WrongChannel rule) const;
+
+    ErrorCode readRanges(const PropertyAccess& access);
+    ErrorCode writeRanges(const PropertyAccess& access);
+    ErrorCode referenceProperty(const PropertyAccess& access, ValueRange range);
+    ErrorCode channelReferencesProperty(const PropertyAccess& access);
+    ErrorCode notify(const PropertyAccess& access, ErrorCode result);
+
+    // A channel whose gain code is none of the card's ranges has no map.
+    std::vector<std::optional<ScaleMap>> m_maps;
+};
+
+#endif

@@ -1,0 +1,164 @@
+// Analog outputs: ranges and external references as programs read and write them.
+#include <math.h>
+
+#include <algorithm>
+
+#include "drivers/common/analog/ao_module.h"
+#include "linux/ioctls.h"
+
+namespace {
+
+// What `IOCTL_AO_SET_CH` takes.
+struct [[gnu::packed]] ChannelRequest {
+    enum Setting : uint32_t { Ranges = 1, UnipolarReference = 2, BipolarReference = 4 };
+
+    Setting setting;
+    double unipolarReference = 0;
+    double bipolarReference = 0;
+    uint32_t start = 0;
+    uint32_t count = 0;
+    uint32_t gains[kMaxOutputs] = {};
+};
+
+static_assert(sizeof(ChannelRequest) == 28 + 4 * kMaxOutputs);
+
+// A reference beyond the limit is used all the same, with a warning.
+bool isWithinLimit(double reference)
+{
+    constexpr double kLimit = 10; // volts, either way
+    return fabs(reference) <= kLimit;
+}
+
+} // namespace
+
+void AoModule::restore()
+{
+    ChannelRequest request = {.setting = ChannelRequest::Ranges, .count = m_spec.channels};
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        request.gains[channel] = gainOf(channel);
+    }
+    m_kernel.request(IOCTL_AO_SET_CH, &request);
+}
+
+ErrorCode AoModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
+{
+    const std::lock_guard hold(m_kernel);
+    const PropertyAccess access = {id, size, buffer, flags};
+    const ErrorCode result = property(access);
+    if (result == ErrorPropNotSpted && access.reads()) {
+        return PropReadValueDB(m_kernel.productId(), DaqAo, uint32_t(id), &size, buffer);
+    }
+    return result;
+}
+
+ErrorCode AoModule::property(const PropertyAccess& access)
+{
+    if (access.id == CFG_VrgTypeOfChannels) {
+        return access.reads() ? readRanges(access) : writeRanges(access);
+    }
+    if (m_spec.references.unipolar == 0) {
+        return ErrorPropNotSpted;
+    }
+    switch (access.id) {
+    case CFG_ExtRefValueForUnipolar:
+        return referenceProperty(access, V_ExternalRefUnipolar);
+    case CFG_ExtRefValueForBipolar:
+        return referenceProperty(access, V_ExternalRefBipolar);
+    case CFG_VrgExtRefValueOfChannels:
+        return channelReferencesProperty(access);
+    default:
+        return ErrorPropNotSpted;
+    }
+}
+
+ErrorCode AoModule::notify(const PropertyAccess& access, ErrorCode result)
+{
+    if (access.notifies()) {
+        m_kernel.triggerEvent();
+    }
+    return result;
+}
+
+// Others may have changed them: then the maps follow now.
+ErrorCode AoModule::readRanges(const PropertyAccess& access)
+{
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        if (isStale(channel)) {
+            refreshMaps();
+            break;
+        }
+    }
+    ValueRange ranges[kMaxOutputs];
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        ranges[channel] = m_maps[channel] ? m_maps[channel]->range() : V_OMIT;
+    }
+    return DefCopyPtr(ranges, m_spec.channels * uint32_t(sizeof *ranges), access.buffer, access.size);
+}
+
+ErrorCode AoModule::writeRanges(const PropertyAccess& access)
+{
+    uint32_t ranges[kMaxOutputs];
+    if (ErrorCode result = access.take(ranges, m_spec.channels)) {
+        return result;
+    }
+    ChannelRequest request = {.setting = ChannelRequest::Ranges, .count = m_spec.channels};
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        const auto range = std::ranges::find(m_spec.ranges, ranges[channel], &VRG_INFO::VrgType);
+        if (range == m_spec.ranges.end()) {
+            return ErrorPropValueNotSpted;
+        }
+        request.gains[channel] = range->Gain;
+    }
+    if (!m_kernel.request(IOCTL_AO_SET_CH, &request)) {
+        return ErrorDeviceIoTimeOut;
+    }
+    refreshMaps();
+    return notify(access, Success);
+}
+
+// The reference that all channels of this range share.
+ErrorCode AoModule::referenceProperty(const PropertyAccess& access, ValueRange range)
+{
+    if (access.reads()) {
+        return access.answer(referenceOf(range));
+    }
+    double reference;
+    if (ErrorCode result = access.take(reference)) {
+        return result;
+    }
+    const ChannelRequest unipolar = {.setting = ChannelRequest::UnipolarReference,
+                                     .unipolarReference = reference};
+    const ChannelRequest bipolar = {.setting = ChannelRequest::BipolarReference,
+                                    .bipolarReference = reference};
+    if (!m_kernel.request(IOCTL_AO_SET_CH, range == V_ExternalRefUnipolar ? &unipolar : &bipolar)) {
+        return ErrorDeviceIoTimeOut;
+    }
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        if (isInRange(channel, range)) {
+            rebuildMap(channel);
+        }
+    }
+    return notify(access, isWithinLimit(reference) ? Success : WarningPropValueOutOfRange);
+}
+
+// These change the maps alone: the kernel driver does not hear of them.
+ErrorCode AoModule::channelReferencesProperty(const PropertyAccess& access)
+{
+    const uint32_t offset = m_spec.references.ofChannels;
+    const uint32_t size = m_spec.channels * uint32_t(sizeof(double));
+    if (access.reads()) {
+        return DefCopyPtr(m_kernel.block() + offset, size, access.buffer, access.size);
+    }
+    double references[kMaxOutputs];
+    if (ErrorCode result = access.take(references, m_spec.channels)) {
+        return result;
+    }
+    m_kernel.store(offset, references, size);
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        if (isInRange(channel, V_ExternalRefUnipolar) || isInRange(channel, V_ExternalRefBipolar)) {
+            rebuildMap(channel, references[channel]);
+        }
+    }
+    const bool within = std::all_of(references, references + m_spec.channels, isWithinLimit);
+    return notify(access, within ? Success : WarningPropValueOutOfRange);
+}

@@ -1,0 +1,117 @@
+#include "drivers/common/analog/buffered_ao_module.h"
+
+#include "linux/ioctls.h"
+
+namespace {
+
+constexpr OutputKind kAnalogOutput = {
+    .sampleSize = sizeof(uint32_t),
+    .setSettings = IOCTL_FAO_SET_PARAM,
+    .setRing = IOCTL_FAO_SET_BUFFER,
+    .execute = IOCTL_FAO_EXEC,
+    .firstEvent = EvtBufferedAoDataTransmitted,
+    .clockSource = CFG_ConvertClockSource,
+    .rate = CFG_ConvertClockRatePerChannel,
+    .triggers = {{CFG_TriggerSource, CFG_TriggerSourceEdge, CFG_TriggerSourceLevel, CFG_TriggerDelayCount,
+                  CFG_TriggerAction},
+                 {CFG_Trigger1Source, CFG_Trigger1SourceEdge, CFG_Trigger1SourceLevel, CFG_Trigger1DelayCount,
+                  CFG_Trigger1Action}},
+};
+
+} // namespace
+
+BufferedAoModule::BufferedAoModule(DeviceModule& device, const AoSpec& spec,
+                                   const BufferedOutputSpec& outputSpec)
+    : AoModule(device, spec)
+    , OutputModule(outputSpec)
+    , m_output(m_kernel, kAnalogOutput, outputSpec, *this)
+{
+}
+
+ErrorCode BufferedAoModule::reload()
+{
+    m_output.reload();
+    return AoModule::reload();
+}
+
+// For the scan in force, which need not be the one that the program has set since.
+ErrorCode BufferedAoModule::BfdAoScaleData(double* values, void* samples, uint32_t count, uint32_t* position)
+{
+    if (!values || !samples) {
+        return ErrorBufferIsNull;
+    }
+    const std::lock_guard hold(m_kernel);
+    const uint32_t settings = m_outputSpec.state.settings;
+    const Scan scan = {
+        .start = m_kernel.read<uint32_t>(settings + m_outputSpec.settings.scanStart),
+        .count =
+            std::min(m_kernel.read<uint32_t>(settings + m_outputSpec.settings.scanCount), m_spec.channels),
+    };
+    const uint32_t first = position ? *position : 0;
+    if (first >= scan.count) {
+        return ErrorParamOutOfRange;
+    }
+    const ErrorCode result = scale(values, static_cast<uint32_t*>(samples), count, scan, first);
+    if (result == Success && position) {
+        *position = (first + count % scan.count) % scan.count;
+    }
+    return result;
+}
+
+// Unlike an instant write, a clocked scan ends with the last channel.
+void BufferedAoModule::limitScan(SettingsBlock& send) const
+{
+    const OutputSettingsLayout& layout = m_outputSpec.settings;
+    const uint32_t start = std::min(send.get(layout.scanStart), m_spec.channels - 1);
+    send.set(layout.scanStart, start);
+    send.set(layout.scanCount, std::clamp(send.get(layout.scanCount), 1u, m_spec.channels - start));
+}
+
+ErrorCode BufferedAoModule::property(const PropertyAccess& access)
+{
+    switch (access.id) {
+    case CFG_SectionDataCount:
+        return sectionProperty(access);
+    case CFG_ScanChannelStart:
+        return scanProperty(access, m_outputSpec.settings.scanStart);
+    case CFG_ScanChannelCount:
+        return scanProperty(access, m_outputSpec.settings.scanCount);
+    default:
+        const ErrorCode result = m_output.property(access);
+        return result == ErrorPropNotSpted ? AoModule::property(access) : result;
+    }
+}
+
+// It is never sent at once.
+ErrorCode BufferedAoModule::sectionProperty(const PropertyAccess& access)
+{
+    const uint32_t offset = m_outputSpec.settings.sectionLength;
+    if (access.reads()) {
+        return access.answer(m_output.settings().get(offset));
+    }
+    uint32_t length;
+    if (ErrorCode result = access.take(length)) {
+        return result;
+    }
+    m_output.settings().set(offset, length);
+    return Success;
+}
+
+// The first channel or the number of channels: kept as written, read as it will be scanned.
+ErrorCode BufferedAoModule::scanProperty(const PropertyAccess& access, uint32_t offset)
+{
+    if (access.reads()) {
+        return access.answer(m_output.settingsToSend().get(offset));
+    }
+    uint32_t value;
+    if (ErrorCode result = access.take(value)) {
+        return result;
+    }
+    m_output.settings().set(offset, value);
+    if (m_output.settingsToSend().get(offset) == value) {
+        return m_output.apply(access, Success);
+    }
+    // A count that would be fine from another first channel
+    const bool conflicts = access.id == CFG_ScanChannelCount && value != 0 && value <= m_spec.channels;
+    return m_output.apply(access, conflicts ? WarningPropValueConflict : WarningPropValueOutOfRange);
+}

@@ -1,0 +1,88 @@
+#include "drivers/common/analog/output_codes.h"
+
+#include <float.h>
+#include <math.h>
+
+#include <optional>
+
+namespace {
+
+// A result that falls short of a code by a rounding error is that code.
+double roundingSlack(uint32_t highest)
+{
+    return highest * 1e-12;
+}
+
+// The map of a range: one code for all values up to a floor, then a straight line up to a ceiling.
+struct Ramp {
+    double floor;
+    uint32_t floorCode;
+    double ceiling;
+    double offset;
+    double slope;
+};
+
+uint32_t wholeCode(double code, double highest)
+{
+    return uint32_t(std::min(highest, std::max(0.0, code))); // in this order not-a-number gives 0
+}
+
+std::optional<Ramp> asRamp(const ScaleMap& map, uint32_t highest)
+{
+    const MapFuncPiece* const flat = map.pieces();
+    if (map.size() != 2 * sizeof *flat || flat->Degree != 1 || flat->Coef[1] != 0) {
+        return std::nullopt;
+    }
+    const MapFuncPiece* const line = nextPiece(flat);
+    if (line->Degree != 1 || !(flat->UpperLimit < line->UpperLimit)) {
+        return std::nullopt;
+    }
+    const double slack = roundingSlack(highest);
+    return Ramp{.floor = flat->UpperLimit,
+                .floorCode = wholeCode(flat->Coef[0] + slack, highest),
+                .ceiling = line->UpperLimit,
+                .offset = line->Coef[0] + slack,
+                .slope = line->Coef[1]};
+}
+
+// Every `step`th value.
+void scaleChannel(const ScaleMap& map, const double* values, uint32_t* codes, size_t count, size_t step,
+                  uint32_t highest, uint32_t shift)
+{
+    const std::optional<Ramp> ramp = asRamp(map, highest);
+    if (!ramp) {
+        for (size_t i = 0; i < count; i += step) {
+            codes[i] = scaleToCode(map, values[i], highest) << shift;
+        }
+        return;
+    }
+    for (size_t i = 0; i < count; i += step) {
+        const double value = values[i];
+        const uint32_t code = wholeCode(ramp->offset + ramp->slope * std::min(value, ramp->ceiling), highest);
+        codes[i] = (value <= ramp->floor ? ramp->floorCode : code) << shift;
+    }
+}
+
+} // namespace
+
+uint32_t scaleToCode(const ScaleMap& map, double value, uint32_t highest)
+{
+    const double finite = std::clamp(value, -DBL_MAX, DBL_MAX); // a flat piece would multiply infinity by 0
+    return isnan(value) ? 0 : wholeCode(map(finite) + roundingSlack(highest), highest);
+}
+
+// Channel by channel, so that a map's numbers stay in registers, and in stretches that stay in the cache.
+void scaleToCodes(std::span<const ScaleMap* const> maps, const double* values, uint32_t* codes, size_t count,
+                  uint32_t highest, uint32_t shift)
+{
+    constexpr size_t kScansOfStretch = 512;
+    while (count != 0) {
+        const size_t stretch = std::min(count, kScansOfStretch * maps.size());
+        for (size_t i = 0; i < std::min(stretch, maps.size()); i++) {
+            scaleChannel(*maps[i], values + i, codes + i, stretch - i, maps.size(), highest, shift);
+        }
+        values += stretch;
+        codes += stretch;
+        count -= stretch;
+    }
+}

@@ -1,0 +1,58 @@
+// What the analog outputs of the first generation's multifunction cards have in common.
+#ifndef PACED_OUTPUTS_H
+#define PACED_OUTPUTS_H
+
+#include "drivers/common/analog/buffered_ao_module.h"
+#include "drivers/common/analog/output_ranges.h"
+
+// The registers of their output clock. An instant write takes the outputs away from it.
+enum class OutputPacer : uint32_t {
+    Restart = 0x000,
+    Load = 0x200,
+    ClockGate = 0x210,
+    TriggerGate = 0x21C,
+    Control = 0x230,
+    Enable = 0x234,
+    ScanGate = 0x260,
+    SectionGate = 0x264,
+};
+
+// In the control register
+constexpr uint32_t kOutputRuns = 1;
+constexpr uint32_t kOutputByClock = 0x33330100; // all that ties the outputs to clocks and triggers
+
+constexpr OutputRegisters kPacedOutputRegisters = {.first = 0x274, .step = 4};
+
+constexpr OutputSettingsLayout pacedOutputSettings(uint32_t size)
+{
+    return {.size = size,
+            .commandWord = 0,
+            .clockSource = 12,
+            .rate = 20,
+            .divider = 28,
+            .sectionLength = 32,
+            .sampleCount = 40};
+}
+
+constexpr std::initializer_list<SignalDrop> kPacedOutputClocks = {SignalInternalClock, SignalExternalClock};
+
+constexpr OutputClock pacedOutputClock(double highestRate)
+{
+    return {.sources = kPacedOutputClocks,
+            .lowest = 0.0233,
+            .highest = highestRate,
+            .timeBase = 100e6,
+            .lessOne = true,
+            .told = RateTold::WholeHertz};
+}
+
+class PacedAoModule : public BufferedAoModule {
+public:
+    using BufferedAoModule::BufferedAoModule;
+
+protected:
+    uint32_t read(OutputPacer offset) const { return m_registers.read<uint32_t>(uint32_t(offset)); }
+    void write(OutputPacer offset, uint32_t value) { m_registers.write(uint32_t(offset), value); }
+};
+
+#endif

@@ -1,0 +1,31 @@
+// What the clocked analog outputs of the PCI cards have in common.
+#ifndef PCI_OUTPUTS_H
+#define PCI_OUTPUTS_H
+
+#include "drivers/common/analog/buffered_ao_module.h"
+
+// Of the KL-236 and the KL-258
+constexpr OutputSettingsLayout kLongPciOutputSettings = {
+    .size = 88,
+    .commandWord = 0x100,
+    .clockSource = 12,
+    .rate = 24,
+    .sharedRate = 16,
+    .divider = 32,
+    .sectionLength = 36,
+    .sampleCount = 44,
+};
+
+constexpr std::initializer_list<SignalDrop> kPciOutputClocks = {SignalInternalClock, SignalExternalClock};
+
+constexpr OutputClock pciOutputClock(double highestRate)
+{
+    return {.sources = kPciOutputClocks,
+            .lowest = 0.05,
+            .highest = highestRate,
+            .timeBase = 40e6,
+            .lessOne = true,
+            .overclocks = true};
+}
+
+#endif

@@ -1,0 +1,115 @@
+// Clocked output: preparing, running and releasing the ring.
+#include "drivers/common/clocked/buffered_output.h"
+
+BufferedOutput::BufferedOutput(DaqKernStub& kernel, const OutputKind& kind, const BufferedOutputSpec& spec,
+                               const OutputModule& module)
+    : m_kernel(kernel)
+    , m_kind(kind)
+    , m_spec(spec)
+    , m_module(module)
+{
+}
+
+BufferedOutput::~BufferedOutput()
+{
+    release();
+}
+
+ErrorCode BufferedOutput::checkIdle() const
+{
+    if (!m_kernel.writable()) {
+        return ErrorPrivilegeNotHeld;
+    }
+    return state() == Running ? ErrorFuncBusy : Success;
+}
+
+ErrorCode BufferedOutput::prepare(uint32_t samples, void*& ring)
+{
+    const std::lock_guard hold(m_kernel);
+    if (ErrorCode result = checkIdle()) {
+        return result;
+    }
+    ring = nullptr;
+    if (samples == 0) {
+        return Success;
+    }
+    if (state() != Idle) {
+        execute(Command::Stop, FreeRing);
+    }
+    ErrorCode result = sendSettings(samples);
+    if (result == Success) {
+        result = provideRing(samples);
+    }
+    if (result != Success) {
+        release();
+    }
+    ring = m_ring.data();
+    return result;
+}
+
+ErrorCode BufferedOutput::provideRing(uint32_t samples)
+{
+    const uint64_t size = uint64_t(samples) * m_kind.sampleSize;
+    const bool mapped = size == m_ring.size() || (size <= SIZE_MAX && m_ring.allocate(size_t(size)));
+    return mapped && m_kernel.request(m_kind.setRing, m_ring.data()) ? Success : ErrorMemoryNotEnough;
+}
+
+ErrorCode BufferedOutput::run()
+{
+    return start(Endless);
+}
+
+ErrorCode BufferedOutput::runOnce(bool asynchronous)
+{
+    return start(asynchronous ? Once : OnceAndWait);
+}
+
+ErrorCode BufferedOutput::start(StartOption option)
+{
+    std::unique_lock hold(m_kernel);
+    if (ErrorCode result = checkIdle()) {
+        return result;
+    }
+    if (m_module.hindersRun()) {
+        return ErrorFuncBusy;
+    }
+    if (const ControlState now = state(); now != Prepared && now != Stopped) {
+        return ErrorFuncNotInited;
+    }
+    if (option == OnceAndWait) {
+        hold.unlock(); // others must be able to stop the output, and to use the rest of the device
+    }
+    return execute(Command::Start, option) ? Success : ErrorDeviceIoTimeOut;
+}
+
+ErrorCode BufferedOutput::stop(uint32_t action)
+{
+    if (!m_kernel.writable()) {
+        return ErrorPrivilegeNotHeld;
+    }
+    const std::lock_guard hold(m_kernel);
+    if (state() != Running) {
+        return Success;
+    }
+    return execute(Command::Stop, action == StopAfterData ? AfterData : BreakNow) ? Success
+                                                                                  : ErrorDeviceIoTimeOut;
+}
+
+ErrorCode BufferedOutput::release()
+{
+    if (!m_kernel.writable()) {
+        return ErrorPrivilegeNotHeld;
+    }
+    const std::lock_guard hold(m_kernel);
+    if (state() != Idle) {
+        execute(Command::Stop, m_spec.releaseBreaks ? FreeRing | BreakNow : FreeRing);
+    }
+    m_ring.unmap();
+    return Success;
+}
+
+bool BufferedOutput::execute(Command command, uint32_t option) const
+{
+    const uint32_t block[] = {uint32_t(command), option};
+    return m_kernel.request(m_kind.execute, block);
+}

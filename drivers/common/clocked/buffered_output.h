@@ -1,0 +1,81 @@
+// Clocked output of a module, analog or digital: its settings, the ring of samples that the program fills and
+// the kernel driver plays, and the five events that tell how far it has come.
+//
+// The kernel driver owns the state: `Idle`, `Prepared`, `Running`, `Stopped`. Every operation takes the
+// device's lock itself.
+#ifndef BUFFERED_OUTPUT_H
+#define BUFFERED_OUTPUT_H
+
+#include "drivers/common/clocked/output_module.h"
+#include "drivers/common/device/mapping.h"
+#include "drivers/common/device/property_access.h"
+
+class BufferedOutput {
+public:
+    BufferedOutput(DaqKernStub& kernel, const OutputKind& kind, const BufferedOutputSpec& spec,
+                   const OutputModule& module);
+    ~BufferedOutput();
+
+    // ---- Settings ----
+
+    // Takes those in force.
+    void reload();
+    // As the program wrote them. The module keeps its scan and its sections here.
+    SettingsBlock& settings() { return m_settings; }
+    // As they would be sent now: within their limits, and with the words of the clock.
+    SettingsBlock settingsToSend() const;
+    // Clock and triggers; `ErrorPropNotSpted` for any other property.
+    ErrorCode property(const PropertyAccess& access);
+    // Ends the write of a setting: sends all of them if the program asked for that. A failure takes the place
+    // of the write's own result.
+    ErrorCode apply(const PropertyAccess& access, ErrorCode result);
+
+    // ---- Running ----
+
+    ControlState state() const { return m_kernel.read<ControlState>(m_spec.state.state); }
+    // Why nothing can be prepared or started now.
+    ErrorCode checkIdle() const;
+    // A ring as long as the last one is that one, with what it holds. After a failure nothing is prepared.
+    ErrorCode prepare(uint32_t samples, void*& ring);
+    ErrorCode run(); // round and round
+    // Unless it is asynchronous, it waits for the end of the output without the device's lock, which the
+    // caller must not hold either.
+    ErrorCode runOnce(bool asynchronous);
+    ErrorCode stop(uint32_t action); // a `StopAction`
+    ErrorCode release();
+
+    // ---- Events. These answer `ErrorEventNotSpted` for all but the five. ----
+
+    ErrorCode eventHandle(EventId id, HANDLE& handle);
+    ErrorCode eventStatus(EventId id, EventStatus& status) const;
+    ErrorCode clearEvent(EventId id, const EventStatus& status);
+
+private:
+    enum class Command : uint32_t { Start = 0, Stop = 1 };
+    enum StartOption : uint32_t { OnceAndWait = 0, Once = 1, Endless = 2 };
+    enum StopOption : uint32_t { AfterData = 0, FreeRing = 1, BreakNow = 2 };
+
+    ErrorCode start(StartOption option);
+    bool execute(Command command, uint32_t option) const;
+    ErrorCode provideRing(uint32_t samples);
+    void moveFilled(uint32_t samples);
+
+    ErrorCode sendSettings(uint32_t samples);
+    ErrorCode rateProperty(const PropertyAccess& access);
+    ErrorCode triggerProperty(const PropertyAccess& access, uint32_t trigger);
+    ErrorCode levelProperty(const PropertyAccess& access, uint32_t offset);
+    ErrorCode delayProperty(const PropertyAccess& access, uint32_t offset);
+    template <class Choice>
+    ErrorCode choiceProperty(const PropertyAccess& access, uint32_t offset,
+                             std::initializer_list<Choice> choices);
+    uint32_t limitDelay(uint32_t count) const;
+
+    DaqKernStub& m_kernel;
+    const OutputKind& m_kind;
+    const BufferedOutputSpec& m_spec;
+    const OutputModule& m_module;
+    SettingsBlock m_settings;
+    Mapping m_ring;
+};
+
+#endif

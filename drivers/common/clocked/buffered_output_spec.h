@@ -1,0 +1,102 @@
+// What a driver says of its card's clocked output, analog or digital: one `constexpr BufferedOutputSpec` for
+// each kind of card. `BufferedOutput` does the rest.
+#ifndef BUFFERED_OUTPUT_SPEC_H
+#define BUFFERED_OUTPUT_SPEC_H
+
+#include <initializer_list>
+
+#include "drivers/common/clocked/settings_block.h"
+#include "user/daq_module.h"
+
+// ---------------------------------------------------------------------------------------------
+// What tells analog output from digital output
+
+struct OutputTriggerIds {
+    PropertyId source;
+    PropertyId edge;
+    PropertyId level;
+    PropertyId delayCount;
+    PropertyId action;
+};
+
+struct OutputKind {
+    uint32_t sampleSize; // bytes
+
+    // Requests
+    uint32_t setSettings;
+    uint32_t setRing;
+    uint32_t execute;
+
+    EventId firstEvent; // data transmitted; underrun, cache emptied, transmission stopped and stopped follow
+
+    PropertyId clockSource;
+    PropertyId rate;
+    OutputTriggerIds triggers[2];
+};
+
+// ---------------------------------------------------------------------------------------------
+// A card
+
+// The block of settings. Byte offsets; words are of 32 bits, rates 64-bit floating point.
+struct OutputSettingsLayout {
+    uint32_t size;
+    uint32_t commandWord = kAbsent; // not an offset: what the block's first word always holds
+    uint32_t scanStart = 4;
+    uint32_t scanCount = 8;
+    uint32_t clockSource;
+    uint32_t rate;                 // scans a second
+    uint32_t sharedRate = kAbsent; // the rate divided by the channels, as they were when last sent
+    uint32_t divider;
+    uint32_t sectionLength; // samples between two reports of transmitted data
+    uint32_t sampleCount;   // that the ring holds
+};
+
+// What the kernel driver reports in the shared block. Lengths and positions count samples.
+struct OutputStateLayout {
+    uint32_t settings; // those in force
+    uint32_t state;    // a `ControlState`
+    uint32_t length;   // of the ring
+    uint32_t filled;   // where the program writes next
+    uint32_t played;   // where the kernel driver reads next
+    uint32_t wrapped;  // `filled` has passed the ring's end, and `played` not yet
+    uint32_t events;   // pending words: transmitted, underrun, transmission stopped, stopped, cache emptied
+};
+
+// The rate that programs and the kernel driver are told.
+enum class RateTold {
+    AsAsked,    // within the limits
+    Exact,      // what the divider makes
+    WholeHertz, // the same without its fraction
+};
+
+struct OutputClock {
+    std::initializer_list<SignalDrop> sources;
+    double lowest; // scans a second
+    double highest;
+    double timeBase = 0;     // Hz
+    bool lessOne = false;    // the divider is sent less 1
+    bool overclocks = false; // the divider follows a rate above the highest, though that is the one told
+    RateTold told = RateTold::AsAsked;
+};
+
+// In the settings a trigger is its action, source, edge and delay count, then perhaps a level.
+struct OutputTriggers {
+    uint32_t at[2] = {kAbsent, kAbsent};
+    std::initializer_list<SignalDrop> sources[2] = {};
+    std::initializer_list<TriggerAction> actions = {};
+    uint32_t level = kAbsent; // within a trigger
+    uint32_t longestDelay = 0;
+    bool signedDelay = false;    // a count from 2^31 on is one below 0, not a long one
+    bool delayAsWritten = false; // it is sent without its limits
+};
+
+struct BufferedOutputSpec {
+    OutputSettingsLayout settings;
+    OutputStateLayout state;
+    OutputClock clock;
+    OutputTriggers triggers = {};
+    bool emptiedTellsWord = false; // the status of "cache emptied" is its pending word, not 1
+    bool releaseBreaks = false;    // a release also asks to break off at once
+};
+
+#endif

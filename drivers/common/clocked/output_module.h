@@ -1,0 +1,37 @@
+// What clocked output asks of the module that it belongs to. A module derives from this class, and a family
+// overrides what its description cannot say.
+#ifndef OUTPUT_MODULE_H
+#define OUTPUT_MODULE_H
+
+#include "drivers/common/clocked/buffered_output_spec.h"
+
+class OutputModule {
+public:
+    // Settings hold the first channel and the channel count as the program wrote them. This puts those that
+    // will be scanned in their place.
+    virtual void limitScan(SettingsBlock& send) const = 0;
+
+    // Puts the clock's words for a rate into settings whose scan is limited; answers the rate that is told.
+    virtual double tuneClock(double asked, SettingsBlock& send) const;
+    virtual double timeBase() const { return m_outputSpec.clock.timeBase; } // in Hz
+
+    // Something else of the module runs that the output cannot run beside.
+    virtual bool hindersRun() const { return false; }
+
+    // Not-a-number counts as too low.
+    double limitRate(double asked) const
+    {
+        return std::min(m_outputSpec.clock.highest, std::max(m_outputSpec.clock.lowest, asked));
+    }
+
+protected:
+    explicit OutputModule(const BufferedOutputSpec& spec)
+        : m_outputSpec(spec)
+    {
+    }
+    ~OutputModule() = default;
+
+    const BufferedOutputSpec& m_outputSpec;
+};
+
+#endif

@@ -1,0 +1,46 @@
+// The block of settings of a clocked input or output, which a program fills through the properties and a
+// request carries to the kernel driver.
+#ifndef SETTINGS_BLOCK_H
+#define SETTINGS_BLOCK_H
+
+#include <stdint.h>
+#include <string.h>
+
+#include <algorithm>
+
+// A field that a block does not have.
+constexpr uint32_t kAbsent = ~0u;
+
+constexpr uint32_t kMaxSettingsSize = 224;
+
+// A copy of such a block. Words that no property names travel on unchanged.
+class SettingsBlock {
+public:
+    template <class Field = uint32_t>
+    Field get(uint32_t offset) const
+    {
+        Field field;
+        memcpy(&field, m_bytes + offset, sizeof field);
+        return field;
+    }
+
+    template <class Field>
+    void set(uint32_t offset, Field field)
+    {
+        memcpy(m_bytes + offset, &field, sizeof field);
+    }
+
+    uint8_t* bytes() { return m_bytes; }
+
+private:
+    uint8_t m_bytes[kMaxSettingsSize] = {};
+};
+
+// The divider that makes a rate: cut to a whole number, but not because the quotient fell short of one by a
+// rounding error.
+inline uint32_t wholeDivider(double quotient)
+{
+    return uint32_t(std::min<double>(UINT32_MAX, quotient * (1 + 1e-12)));
+}
+
+#endif

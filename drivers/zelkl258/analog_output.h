@@ -1,0 +1,46 @@
+// The analog outputs of the KL-258-BE: 4 channels of 12 bits, for voltages or currents.
+#ifndef KL258_ANALOG_OUTPUT_H
+#define KL258_ANALOG_OUTPUT_H
+
+#include "drivers/common/analog/pci_outputs.h"
+
+// clang-format off
+constexpr VRG_INFO kOutputRanges[] = {
+    {V_Neg10To10,           V_Neg10To10,           -10, 10},
+    {V_Neg5To5,             V_Neg5To5,              -5,  5},
+    {V_0To10,               V_0To10,                 0, 10},
+    {V_0To5,                V_0To5,                  0,  5},
+    {mA_0To20,              mA_0To20,                0, 20},
+    {mA_4To20,              mA_4To20,                4, 20},
+    {V_ExternalRefBipolar,  V_ExternalRefBipolar,  -10, 10},
+    {V_ExternalRefUnipolar, V_ExternalRefUnipolar,   0, 10},
+};
+// clang-format on
+
+constexpr AoSpec kOutputs = {
+    .channels = 4,
+    .highestCode = 0xFFF,
+    .codeShift = 20,
+    .registers = {.first = 0x154, .step = 4, .unusedBits = 0xFFFFF},
+    .ranges = kOutputRanges,
+    .gains = 0x50,
+    .gainSize = 4,
+    .references = {.unipolar = 0x60, .bipolar = 0x68, .ofChannels = 0x70},
+    .keepsGivenMaps = true,
+    .getMap = WrongChannel::MeansLast,
+    .setMap = WrongChannel::MeansLast,
+};
+
+constexpr BufferedOutputSpec kClockedOutputs = {
+    .settings = kLongPciOutputSettings,
+    .state = {.settings = 0x90,
+              .state = 0xEC,
+              .length = 0xF4,
+              .filled = 0xF8,
+              .played = 0xFC,
+              .wrapped = 0x100,
+              .events = 0x63B0},
+    .clock = pciOutputClock(10e6),
+};
+
+#endif

@@ -1,0 +1,63 @@
+// The analog outputs of the KX-655 and QD-655: 2 channels of 12 bits.
+#ifndef KX655_ANALOG_OUTPUT_H
+#define KX655_ANALOG_OUTPUT_H
+
+#include "drivers/common/analog/paced_outputs.h"
+
+constexpr AoSpec kOutputs = {
+    .channels = 2,
+    .highestCode = 0xFFF,
+    .codeShift = 20,
+    .registers = kPacedOutputRegisters,
+    .ranges = kCardOutputRanges,
+    .gains = 0x180,
+    .gainSize = 4,
+    .references = {.unipolar = 0x188, .bipolar = 0x190, .ofChannels = 0x198},
+    .keepsGivenMaps = true,
+    .getMap = WrongChannel::MeansLast,
+    .setMap = WrongChannel::MeansLast,
+};
+
+constexpr BufferedOutputSpec kClockedOutputs = {
+    .settings = pacedOutputSettings(124),
+    .state = {.settings = 0x1C8,
+              .state = 0x1AC,
+              .length = 0x1B4,
+              .filled = 0x1B8,
+              .played = 0x1BC,
+              .wrapped = 0x1C0,
+              .events = 0x3D8},
+    .clock = pacedOutputClock(500e3),
+    .triggers =
+        {
+            .at = {44, 84},
+            .sources = {{SignalNone, SignalExternalTrigger0}, {SignalNone, SignalExternalTrigger1}},
+            .actions = {TriggerStarts},
+            .delayAsWritten = true,
+        },
+};
+
+class Kx655Outputs final : public PacedAoModule {
+public:
+    using PacedAoModule::PacedAoModule;
+
+private:
+    ErrorCode put(Scan scan, const uint32_t* samples) override
+    {
+        using enum OutputPacer;
+        const uint32_t control = read(Control);
+        write(Load, 0);
+        write(ClockGate, 0);
+        write(Restart, 0xF00);
+        write(TriggerGate, 0);
+        write(Enable, 1);
+        write(ScanGate, 0);
+        write(SectionGate, 0);
+        const ErrorCode result = PacedAoModule::put(scan, samples);
+        write(Control, control & ~kOutputByClock);
+        write(Load, 1);
+        return result;
+    }
+};
+
+#endif

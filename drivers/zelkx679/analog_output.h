@@ -1,0 +1,68 @@
+// The analog outputs of the KX-679 and QD-679: 2 channels of 16 bits.
+#ifndef KX679_ANALOG_OUTPUT_H
+#define KX679_ANALOG_OUTPUT_H
+
+#include "drivers/common/analog/paced_outputs.h"
+
+constexpr AoSpec kOutputs = {
+    .channels = 2,
+    .highestCode = 0xFFFF,
+    .codeShift = 16,
+    .registers = kPacedOutputRegisters,
+    .ranges = kCardOutputRanges,
+    .gains = 0x190,
+    .gainSize = 4,
+    .references = {.unipolar = 0x198, .bipolar = 0x1A0, .ofChannels = 0x1A8},
+    .keepsGivenMaps = true,
+    .getMap = WrongChannel::MeansLast,
+    .setMap = WrongChannel::MeansLast,
+};
+
+constexpr BufferedOutputSpec kClockedOutputs = {
+    .settings = pacedOutputSettings(128),
+    .state = {.settings = 0x1D8,
+              .state = 0x1BC,
+              .length = 0x1C4,
+              .filled = 0x1C8,
+              .played = 0x1CC,
+              .wrapped = 0x1D0,
+              .events = 0x3EC},
+    .clock = pacedOutputClock(3'030'303.03),
+    .triggers =
+        {
+            .at = {48, 88},
+            .sources = {{SignalNone, SignalExternalTrigger0}, {SignalNone, SignalExternalTrigger1}},
+            .actions = {TriggerStarts},
+            .delayAsWritten = true,
+        },
+};
+
+class Kx679Outputs final : public PacedAoModule {
+public:
+    using PacedAoModule::PacedAoModule;
+
+    // What an event does not report reads 0.
+    ErrorCode EventGetStatus(EventId id, EventStatus& status) override
+    {
+        status.General = {};
+        return PacedAoModule::EventGetStatus(id, status);
+    }
+
+private:
+    ErrorCode put(Scan scan, const uint32_t* samples) override
+    {
+        using enum OutputPacer;
+        const uint32_t control = read(Control);
+        write(ClockGate, 0);
+        write(Restart, 0xFF00);
+        write(TriggerGate, 0);
+        write(Enable, 1);
+        write(SectionGate, 0);
+        write(ScanGate, 0);
+        const ErrorCode result = PacedAoModule::put(scan, samples);
+        write(Control, (control | kOutputRuns) & ~kOutputByClock);
+        return result;
+    }
+};
+
+#endif

@@ -1,0 +1,292 @@
+#include "sim/modules/clocked_output.h"
+
+#include "sim/card.h"
+#include "sim/machine_lock.h"
+
+namespace sim {
+
+namespace {
+
+constexpr uint32_t kMark = 0x100;
+
+// Words of the parameters, and of a trigger in them
+constexpr uint32_t kStart = 4;
+constexpr uint32_t kCount = 8;
+constexpr uint32_t kAction = 0;
+constexpr uint32_t kSource = 4;
+constexpr uint32_t kEdge = 8;
+constexpr uint32_t kDelay = 12;
+
+// What a driver finds in a block that nobody has written yet.
+constexpr double kFirstRate = 1000;
+constexpr uint32_t kFirstSectionLength = 1024;
+
+} // namespace
+
+ClockedOutput::ClockedOutput(Card& card, const OutputKind& kind, const ClockedOutputModel& model,
+                             uint32_t channels, Sink sink)
+    : m_card(card)
+    , m_kind(kind)
+    , m_model(model)
+    , m_channels(channels)
+    , m_sink(std::move(sink))
+{
+    if (model.state) {
+        const auto id = [&](Event event) { return EventId(kind.firstEvent + int32_t(event)); };
+        card.countEvents(model.eventWords, {{id(Transmitted)}, {id(Underrun)}});
+        card.countEvents(model.eventWords + 12, {{id(OutputStopped)}, {id(CacheEmptied)}});
+    }
+}
+
+void ClockedOutput::powerUp()
+{
+    m_ring = nullptr;
+    if (!m_model.state) {
+        return;
+    }
+    const OutputParameters& layout = m_model.layout;
+    Memory parameters(m_card.block.at(m_model.parameters, layout.size), layout.size);
+    parameters.set(kCount, 1u);
+    parameters.set(layout.clockSource, SignalInternalClock);
+    parameters.set(layout.rate, kFirstRate);
+    parameters.set(layout.sectionLength, kFirstSectionLength);
+    for (const uint32_t trigger : layout.triggers) {
+        if (trigger) {
+            parameters.set(trigger + kAction, TriggerStarts);
+            parameters.set(trigger + kEdge, RisingEdge);
+        }
+    }
+}
+
+size_t ClockedOutput::argumentSize(uint32_t request, uintptr_t) const
+{
+    if (request == m_kind.setParameters) {
+        return m_model.layout.size;
+    }
+    return request == m_kind.execute ? 8 : 0;
+}
+
+int ClockedOutput::serve(const Request& request)
+{
+    if (!m_model.state) {
+        return ENOTTY;
+    }
+    if (request.number == m_kind.setParameters) {
+        return setParameters(request);
+    }
+    if (request.number == m_kind.setRing) {
+        return setRing(request);
+    }
+    return request.number == m_kind.execute ? execute(request) : ENOTTY;
+}
+
+int ClockedOutput::setParameters(const Request& request)
+{
+    const OutputParameters& layout = m_model.layout;
+    const uint32_t count = request.get<uint32_t>(kCount);
+    const bool fits = request.get<uint32_t>(kStart) < m_channels && count != 0 && count <= m_channels;
+    if (isRunning() || !fits || (layout.marked && request.get<uint32_t>(0) != kMark)) {
+        return EINVAL;
+    }
+    memcpy(m_card.block.at(m_model.parameters, layout.size), request.bytes.data(), layout.size);
+    return 0;
+}
+
+// The argument is the address of the driver's ring.
+int ClockedOutput::setRing(const Request& request)
+{
+    const uint32_t length = parameter(m_model.layout.ringLength);
+    if (isRunning() || length == 0 || request.argument == 0) {
+        return EINVAL;
+    }
+    if (length > longestRing) {
+        return ENOMEM;
+    }
+    m_ring = reinterpret_cast<const uint8_t*>(request.argument);
+    m_card.block.set(m_model.ringLength, length);
+    rewind();
+    m_card.block.set(m_model.state, Prepared);
+    return 0;
+}
+
+// {command, option}
+int ClockedOutput::execute(const Request& request)
+{
+    enum Command : uint32_t { Start = 0, Stop = 1 };
+    enum StartOption : uint32_t { OnceAndWait = 0, Endless = 2 };
+    constexpr uint32_t kFreeRing = 1; // among the options of a stop
+    const uint32_t option = request.get<uint32_t>(4);
+    switch (request.get<uint32_t>(0)) {
+    case Start:
+        if (!m_ring || isRunning() || option > Endless) {
+            return EINVAL;
+        }
+        start(option == Endless);
+        return option == OnceAndWait ? waitForEnd() : 0;
+    case Stop:
+        stop();
+        if (option & kFreeRing) {
+            m_ring = nullptr;
+            m_card.block.set(m_model.state, Idle);
+        }
+        return 0;
+    default:
+        return EINVAL;
+    }
+}
+
+// The machine goes on meanwhile.
+int ClockedOutput::waitForEnd()
+{
+    m_ended.wait(machineMutex(), [this, before = m_runsEnded] { return m_runsEnded != before; });
+    return m_card.present() ? 0 : ENODEV;
+}
+
+void ClockedOutput::start(bool endless)
+{
+    m_endless = endless;
+    m_rate = scanRate();
+    m_startTime = m_card.clock.now();
+    m_ticks = 0;
+    m_firstTick = hasStartTrigger() ? std::nullopt : std::optional<uint64_t>(0);
+    m_endTick.reset();
+    m_samples = 0;
+    m_starved = false;
+    m_card.block.set(m_model.state, Running);
+}
+
+// The next run begins at the ring's beginning again.
+void ClockedOutput::stop()
+{
+    if (!isRunning()) {
+        return;
+    }
+    rewind();
+    m_card.block.set(m_model.eventWords + 8, uint32_t(m_samples));
+    m_card.block.set(m_model.state, Stopped);
+    signal(TransmissionStopped);
+    signal(OutputStopped);
+    m_runsEnded++;
+    m_ended.notify_all();
+}
+
+void ClockedOutput::rewind()
+{
+    for (const uint32_t offset : {m_model.userPosition, m_model.kernelPosition, m_model.wrapped}) {
+        m_card.block.set(offset, 0u);
+    }
+}
+
+bool ClockedOutput::hasStartTrigger() const
+{
+    return std::ranges::any_of(m_model.layout.triggers, [this](uint32_t trigger) {
+        return trigger && parameter(trigger + kSource) != SignalNone &&
+               parameter(trigger + kAction) == TriggerStarts;
+    });
+}
+
+void ClockedOutput::trigger(SignalDrop source, ActiveSignal edge)
+{
+    MachineLock lock;
+    for (const uint32_t trigger : m_model.layout.triggers) {
+        if (!trigger || parameter(trigger + kSource) != uint32_t(source) ||
+            parameter(trigger + kEdge) != uint32_t(edge)) {
+            continue;
+        }
+        std::optional<uint64_t>& tick =
+            parameter(trigger + kAction) == TriggerStarts ? m_firstTick : m_endTick;
+        tick = tick.value_or(m_ticks + parameter(trigger + kDelay));
+    }
+}
+
+void ClockedOutput::tick()
+{
+    playUntil(m_card.clock.now());
+}
+
+void ClockedOutput::playUntil(uint64_t time)
+{
+    MachineLock lock;
+    if (isRunning() && time > m_startTime) {
+        const uint64_t due = uint64_t(double(time - m_startTime) * m_rate / 1e6);
+        play(due - std::min(due, m_ticks));
+    }
+}
+
+void ClockedOutput::play(uint64_t ticks)
+{
+    MachineLock lock;
+    for (; ticks != 0 && isRunning(); ticks--) {
+        if (m_endTick && m_ticks >= *m_endTick) {
+            stop();
+        } else if (m_firstTick && m_ticks >= *m_firstTick) {
+            playScan();
+        }
+        m_ticks++;
+        m_card.clock.reach(m_startTime + uint64_t(double(m_ticks) * 1e6 / m_rate));
+    }
+}
+
+void ClockedOutput::playScan()
+{
+    for (uint32_t i = 0; i < parameter(kCount) && isRunning(); i++) {
+        playSample((parameter(kStart) + i) % m_channels);
+    }
+}
+
+// The program is told of each section that was played, and once when it has fallen behind. A single pass
+// takes the ring as it is.
+void ClockedOutput::playSample(uint32_t channel)
+{
+    const uint32_t length = word(m_model.ringLength);
+    const uint32_t position = uint32_t(m_samples++ % length);
+    const bool starved = m_endless && !word(m_model.wrapped) && position >= word(m_model.userPosition);
+    uint32_t sample = 0;
+    memcpy(&sample, m_ring + size_t(position) * m_kind.sampleSize, m_kind.sampleSize);
+    m_sink(channel, sample);
+
+    m_card.block.set(m_model.kernelPosition, (position + 1) % length);
+    if (position + 1 == length) {
+        m_card.block.set(m_model.wrapped, 0u);
+    }
+    if (starved && !m_starved) {
+        signal(Underrun);
+    }
+    m_starved = starved;
+    if (m_samples % std::max(1u, parameter(m_model.layout.sectionLength)) == 0) {
+        signal(Transmitted);
+    }
+    if (!m_endless && m_samples == length) {
+        stop();
+    }
+}
+
+// A clock from outside runs as fast as the driver was told.
+double ClockedOutput::scanRate() const
+{
+    MachineLock lock;
+    const OutputParameters& layout = m_model.layout;
+    const Memory parameters(m_card.block.at(m_model.parameters, layout.size), layout.size);
+    if (parameter(layout.clockSource) != SignalInternalClock) {
+        return std::max(1.0, parameters.get<double>(layout.rate));
+    }
+    return m_model.scanRate(parameter(layout.divider), parameters);
+}
+
+bool ClockedOutput::isRunning() const
+{
+    MachineLock lock;
+    return m_model.state && word(m_model.state) == Running;
+}
+
+uint32_t ClockedOutput::word(uint32_t offset) const
+{
+    return m_card.block.get<uint32_t>(offset);
+}
+
+void ClockedOutput::signal(Event event)
+{
+    m_card.signal(EventId(m_kind.firstEvent + int32_t(event)));
+}
+
+} // namespace sim
