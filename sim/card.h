@@ -52,7 +52,7 @@ public:
         return nullptr;
     }
 
-    // What was written through the mailbox, by address: firmware, the private region.
+    // What was written through the mailbox, by address, other than firmware: the private region.
     std::map<uint32_t, std::vector<uint8_t>> flash;
     bool mailboxHangs = false; // commands stay busy for ever
     bool watchdogFired = false;

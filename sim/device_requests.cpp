@@ -131,7 +131,6 @@ int Card::serve(const Request& request)
         }
         return 0;
     case IOCTL_DEV_LOCATE_DEVICE:
-    case IOCTL_DEV_DOWNLOAD_FW:
     case IOCTL_DEV_MAKE_SHARED:
     case IOCTL_DEV_SET_PFP_DIR:
     case IOCTL_DEV_SET_REP_CFG:

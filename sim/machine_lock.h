@@ -4,9 +4,11 @@
 
 #include <mutex>
 
+#include "zelk_types.h"
+
 namespace sim {
 
-std::recursive_mutex& machineMutex();
+ZEL_EXPORT std::recursive_mutex& machineMutex();
 
 struct MachineLock : std::lock_guard<std::recursive_mutex> {
     MachineLock()

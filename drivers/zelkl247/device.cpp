@@ -7,6 +7,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelkl247/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -31,6 +32,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
 };

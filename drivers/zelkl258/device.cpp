@@ -6,6 +6,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelkl258/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -23,6 +24,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
 };

@@ -6,6 +6,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelkl980/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -24,6 +25,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
 };

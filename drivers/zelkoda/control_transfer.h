@@ -15,11 +15,16 @@ struct ControlTransfer {
     bool read(const DaqKernStub& kernel, uint32_t unit) { return send(kernel, unit, IOCTL_DEV_DBG_USB_IN); }
     bool write(const DaqKernStub& kernel, uint32_t unit) { return send(kernel, unit, IOCTL_DEV_DBG_USB_OUT); }
 
+    static uint8_t targetOf(const DaqKernStub& kernel, uint32_t unit)
+    {
+        constexpr uint32_t kSlotAt = 0x1C; // in the block
+        return uint8_t(kernel.read<uint32_t>(kSlotAt) << 4 | unit);
+    }
+
 private:
     bool send(const DaqKernStub& kernel, uint32_t unit, uint32_t direction)
     {
-        constexpr uint32_t kSlotAt = 0x1C; // in the block
-        target = uint8_t(kernel.read<uint32_t>(kSlotAt) << 4 | unit);
+        target = targetOf(kernel, unit);
         return kernel.request(direction, this);
     }
 };

@@ -11,6 +11,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelkoda/firmware.h"
 
 namespace {
 
@@ -46,6 +47,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<KodaFirmware>,
             },
     },
     // KODA-173
@@ -67,6 +69,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<KodaFirmware>,
             },
     },
     // KODA-185
@@ -83,6 +86,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<KodaFirmware>,
             },
     },
     // KODA-214
@@ -104,6 +108,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<KodaFirmware>,
             },
     },
     // KODA-226
@@ -126,6 +131,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<KodaFirmware>,
             },
     },
     // KODA-238
@@ -142,6 +148,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<KodaFirmware>,
             },
     },
     // KODA-249
@@ -159,6 +166,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<KodaFirmware>,
             },
     },
     // KODA-253
@@ -175,6 +183,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<KodaFirmware>,
             },
     },
     // KODA-268
@@ -196,6 +205,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<KodaFirmware>,
             },
     },
 };

@@ -5,6 +5,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelkx492b/firmware.h"
 
 namespace {
 
@@ -30,6 +31,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
     // KX-459-B
@@ -47,6 +49,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
     // KX-438-B
@@ -64,6 +67,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
 };

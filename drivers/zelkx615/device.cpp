@@ -5,6 +5,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelkx615/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -21,6 +22,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
 };

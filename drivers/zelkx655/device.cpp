@@ -7,6 +7,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelkx655/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -29,6 +30,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
 };

@@ -6,6 +6,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelkx693/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -27,6 +28,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
 };

@@ -5,6 +5,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelkxdio/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -30,6 +31,10 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                only<ProductKX446, ProductKX463, ProductKX492, ProductKX438, ProductKX459>(
+                    part<FwModule, kFirmware>),
+                only<ProductKX474, ProductKX412>(part<FwModule, kFirmwareFromZero>),
+                only<ProductKX416>(part<FwModule, kSlowFirmware>),
             },
     },
 };

@@ -5,6 +5,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelkxdioh/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -34,6 +35,10 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                only<ProductKX412H, ProductKX474H>(part<FwModule, kFirmware>),
+                only<ProductKX403H, ProductKX405H, ProductKX487DIO, ProductKX487DI, ProductKX487DO,
+                     ProductKX425UH, ProductKX425U, ProductKX409AH, ProductKX409DH>(
+                    part<FwModule, kSlowFirmware>),
             },
     },
 };

@@ -6,6 +6,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelnm527/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -28,6 +29,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
 };

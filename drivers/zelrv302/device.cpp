@@ -7,6 +7,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelrv302/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -35,6 +36,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
 };

@@ -5,6 +5,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelrv339/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -30,6 +31,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
 };

@@ -8,6 +8,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelrv862/firmware.h"
 
 namespace {
 
@@ -34,6 +35,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
 };

@@ -6,6 +6,7 @@
 // @ct
 // @cali
 // @fw
+#include "drivers/zelrv874/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -25,6 +26,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 // @cali
                 // @fw
+                part<FwModule, kFirmware>,
             },
     },
 };

@@ -5,6 +5,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -19,6 +20,7 @@ namespace {
 // @cali
 
 // @fw
+constexpr CardFlashModel kFlash = {.handshake = Handshake::AddressFirst};
 
 } // namespace
 
@@ -42,6 +44,7 @@ extern const Family hz730 = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kFlash>,
         },
 };
 

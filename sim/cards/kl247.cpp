@@ -11,6 +11,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -110,6 +111,7 @@ extern const Family kl247 = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kPlainFlash>,
         },
 };
 

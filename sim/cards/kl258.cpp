@@ -6,6 +6,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -83,6 +84,7 @@ extern const Family kl258 = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kPlainFlash>,
         },
 };
 

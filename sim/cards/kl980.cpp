@@ -8,6 +8,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -77,6 +78,7 @@ extern const Family kl980 = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kPlainFlash>,
         },
 };
 

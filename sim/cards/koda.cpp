@@ -7,6 +7,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -240,6 +241,8 @@ constexpr AnalogOutputModel kOutputs249 = {
 // @cali
 
 // @fw
+constexpr PolledFlashModel kFlash = {
+    .erase = 8, .write = 8, .status = 1, .target = 1, .sectors = 1, .blockSize = 16};
 
 } // namespace
 
@@ -262,6 +265,8 @@ extern const Family koda161 = {
             // @ct
             // @cali
             // @fw
+            module<PolledFlash, kFlash>,
+            module<ChassisFlash>,
         },
 };
 
@@ -284,6 +289,8 @@ extern const Family koda173 = {
             // @ct
             // @cali
             // @fw
+            module<PolledFlash, kFlash>,
+            module<ChassisFlash>,
         },
 };
 
@@ -306,6 +313,8 @@ extern const Family koda185 = {
             // @ct
             // @cali
             // @fw
+            module<PolledFlash, kFlash>,
+            module<ChassisFlash>,
         },
 };
 
@@ -335,6 +344,8 @@ extern const Family koda214 = {
             // @ct
             // @cali
             // @fw
+            module<PolledFlash, kFlash>,
+            module<ChassisFlash>,
         },
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), ConnectionDifferential, 4); },
     .controlTransfer = reportSensors,
@@ -362,6 +373,8 @@ extern const Family koda226 = {
             // @ct
             // @cali
             // @fw
+            module<PolledFlash, kFlash>,
+            module<ChassisFlash>,
         },
     .powerUp =
         [](Card& card) {
@@ -394,6 +407,8 @@ extern const Family koda238 = {
             // @ct
             // @cali
             // @fw
+            module<PolledFlash, kFlash>,
+            module<ChassisFlash>,
         },
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), ConnectionDifferential, 8); },
 };
@@ -417,6 +432,8 @@ extern const Family koda249 = {
             // @ct
             // @cali
             // @fw
+            module<PolledFlash, kFlash>,
+            module<ChassisFlash>,
         },
 };
 
@@ -442,6 +459,8 @@ extern const Family koda253 = {
             // @ct
             // @cali
             // @fw
+            module<PolledFlash, kFlash>,
+            module<ChassisFlash>,
         },
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), ConnectionDifferential, 8); },
 };
@@ -468,6 +487,8 @@ extern const Family koda268 = {
             // @ct
             // @cali
             // @fw
+            module<PolledFlash, kFlash>,
+            module<ChassisFlash>,
         },
     .powerUp =
         [](Card& card) {

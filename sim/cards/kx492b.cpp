@@ -5,6 +5,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -42,6 +43,7 @@ extern const Family kx492b = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kPlainFlash>,
         },
 };
 
@@ -65,6 +67,7 @@ extern const Family kx459b = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kPlainFlash>,
         },
 };
 
@@ -88,6 +91,7 @@ extern const Family kx438b = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kPlainFlash>,
         },
 };
 

@@ -6,6 +6,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -99,6 +100,7 @@ extern const Family kx606 = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kPlainFlash>,
         },
 };
 

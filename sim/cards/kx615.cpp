@@ -5,6 +5,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -19,6 +20,8 @@ namespace {
 // @cali
 
 // @fw
+constexpr CardFlashModel kFlash = {
+    .address = 0x200000, .alsoFromZero = true, .handshake = Handshake::CodeFirst, .privateRegion = 0x41000};
 
 } // namespace
 
@@ -43,6 +46,7 @@ extern const Family kx615 = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kFlash>,
         },
 };
 

@@ -7,6 +7,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -64,6 +65,7 @@ constexpr AnalogInputModel kInputs = {
 // @cali
 
 // @fw
+constexpr CardFlashModel kFlash = {.address = 0x200000, .handshake = Handshake::CodeFirst};
 
 } // namespace
 
@@ -96,6 +98,7 @@ extern const Family kx621 = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kFlash>,
         },
     .powerUp = [](Card& card) { memset(card.block.at(0x6C, 8), ConnectionDifferential, 8); },
 };

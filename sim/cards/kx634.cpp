@@ -8,6 +8,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -102,6 +103,7 @@ extern const Family kx634 = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kCodeFirstFlash>,
         },
     .powerUp = powerUp,
 };

@@ -7,6 +7,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -91,6 +92,7 @@ extern const Family kx648 = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kCodeFirstFlash>,
         },
 };
 

@@ -10,6 +10,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -76,6 +77,7 @@ constexpr AnalogOutputModel kOutputs = {
 // @cali
 
 // @fw
+constexpr CardFlashModel kFlash = {.address = 0x200000, .alsoFromZero = true, .handshake = Handshake::CodeFirst};
 
 } // namespace
 
@@ -110,6 +112,7 @@ extern const Family kx679 = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kFlash>,
         },
 };
 

@@ -7,6 +7,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -65,6 +66,7 @@ extern const Family kx693 = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kCodeFirstFlash>,
         },
 };
 

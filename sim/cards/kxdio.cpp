@@ -5,6 +5,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -19,6 +20,7 @@ namespace {
 // @cali
 
 // @fw
+constexpr CardFlashModel kUpperFlash = {.address = 0x200000, .handshake = Handshake::CodeFirst};
 
 } // namespace
 
@@ -49,6 +51,8 @@ extern const Family kxdio = {
             // @ct
             // @cali
             // @fw
+            only<module<CardFlash, kUpperFlash>, 0x803, 0x804, 0x80C, 0x80D, 0x80F>,
+            only<module<CardFlash, kCodeFirstFlash>, 0x805, 0x809, 0x82E>,
         },
 };
 

@@ -5,6 +5,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -19,6 +20,7 @@ namespace {
 // @cali
 
 // @fw
+constexpr CardFlashModel kFlash = {.handshake = Handshake::CodeFirst, .privateRegion = 0x1000};
 
 } // namespace
 
@@ -53,6 +55,7 @@ extern const Family kxdioh = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kFlash>,
         },
 };
 

@@ -6,6 +6,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -67,6 +68,7 @@ constexpr AnalogInputModel kInputs = {
 // @cali
 
 // @fw
+constexpr CardFlashModel kFlash = {.address = 0x400000, .handshake = Handshake::AddressFirst};
 
 } // namespace
 
@@ -98,6 +100,7 @@ extern const Family nm527 = {
             // @ct
             // @cali
             // @fw
+            module<CardFlash, kFlash>,
         },
 };
 

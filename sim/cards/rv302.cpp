@@ -10,6 +10,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -63,6 +64,8 @@ constexpr AnalogOutputModel kOutputs318 = outputs(16);
 // @cali
 
 // @fw
+constexpr PolledFlashModel kFlash = {
+    .erase = 0x44, .write = 0x44, .status = 1, .target = 0xF1, .sectors = 11, .blockSize = 256};
 
 } // namespace
 
@@ -95,6 +98,7 @@ extern const Family rv302 = {
             // @ct
             // @cali
             // @fw
+            module<PolledFlash, kFlash>,
         },
 };
 

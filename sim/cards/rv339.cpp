@@ -5,6 +5,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -40,6 +41,7 @@ extern const Family rv339 = {
             // @ct
             // @cali
             // @fw
+            module<PolledFlash, kDigitalModuleFlash>,
         },
 };
 

@@ -5,6 +5,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -39,6 +40,7 @@ extern const Family rv343 = {
             // @ct
             // @cali
             // @fw
+            module<PolledFlash, kDigitalModuleFlash>,
         },
 };
 

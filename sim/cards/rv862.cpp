@@ -9,6 +9,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -94,6 +95,7 @@ constexpr AnalogOutputModel kOutputs = {
 // @cali
 
 // @fw
+constexpr PacedFlashModel kFlash = {.address = 0, .sectors = 11};
 
 } // namespace
 
@@ -134,6 +136,7 @@ extern const Family rv862 = {
             // @ct
             // @cali
             // @fw
+            module<PacedFlash, kFlash>,
         },
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), ConnectionDifferential, 4); },
 };

@@ -6,6 +6,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -53,6 +54,7 @@ constexpr AnalogInputModel kInputs = {
 // @cali
 
 // @fw
+constexpr PacedFlashModel kFlash = {.address = 0x10000, .sectors = 9};
 
 } // namespace
 
@@ -80,6 +82,7 @@ extern const Family rv874 = {
             // @ct
             // @cali
             // @fw
+            module<PacedFlash, kFlash>,
         },
     .powerUp = [](Card& card) { memset(card.block.at(52, 8), ConnectionDifferential, 8); },
 };

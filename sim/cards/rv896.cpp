@@ -6,6 +6,7 @@
 // @ct
 // @cali
 // @fw
+#include "sim/modules/flash.h"
 
 namespace sim {
 
@@ -53,6 +54,7 @@ constexpr AnalogOutputModel kOutputs = {
 // @cali
 
 // @fw
+constexpr PacedFlashModel kFlash = {.address = 0x10000, .sectors = 9};
 
 } // namespace
 
@@ -74,6 +76,7 @@ extern const Family rv896 = {
             // @ct
             // @cali
             // @fw
+            module<PacedFlash, kFlash>,
         },
 };
 

@@ -82,6 +82,7 @@ constexpr uint32_t kBuilt = AI
     // @ct
     // @cali
     // @fw
+    | FW
     ;
 // clang-format on
 

@@ -1,0 +1,14 @@
+// Firmware of the KL-236.
+#ifndef KL236_FIRMWARE_H
+#define KL236_FIRMWARE_H
+
+#include "drivers/common/firmware/fw_module.h"
+
+constexpr FwSpec kFirmware = {
+    .models = {{ProductKL236, L"KL-236-BE"}},
+    .versionAt = 0x14,
+    .translated = true,
+    .link = MailboxLinkSpec{},
+};
+
+#endif

@@ -1,0 +1,14 @@
+// Firmware of the KL-258-BE.
+#ifndef KL258_FIRMWARE_H
+#define KL258_FIRMWARE_H
+
+#include "drivers/common/firmware/fw_module.h"
+
+constexpr FwSpec kFirmware = {
+    .models = {{ProductKL258BE, L"KL-258-BE"}},
+    .versionAt = 0x14,
+    .translated = true,
+    .link = MailboxLinkSpec{},
+};
+
+#endif

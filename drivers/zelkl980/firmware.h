@@ -1,0 +1,16 @@
+// Firmware of the KL-980U-BE.
+#ifndef KL980_FIRMWARE_H
+#define KL980_FIRMWARE_H
+
+#include "drivers/common/firmware/fw_module.h"
+
+constexpr FwSpec kFirmware = {
+    .models = {{ProductKL980UBE, L"KL-980U-BE"}},
+    .versionAt = 0x14,
+    .translated = true,
+    .description = {kFpgaCode.english},
+    .readVersion = readVersionVerbatim,
+    .link = MailboxLinkSpec{},
+};
+
+#endif

@@ -1,0 +1,116 @@
+#include "drivers/zelkoda/firmware.h"
+
+#include "drivers/common/firmware/flash_item.h"
+#include "drivers/zelkoda/control_transfer.h"
+
+namespace {
+
+constexpr uint32_t kChassisIdAt = 0x0C; // in the block
+constexpr uint32_t kFlashUnit = 1;
+constexpr uint8_t kChassisFlash = 0xF0 | kFlashUnit; // the chassis answers as slot 15
+constexpr uint8_t kRead = 1;
+
+constexpr Translated kNotice = {L"The {name}'s firmware will be loaded after cold reset!"};
+
+constexpr PolledLinkSpec flashLink(uint8_t command, uint8_t target, uint32_t sectors, uint32_t blockSize)
+{
+    return {
+        .outRequest = IOCTL_DEV_DBG_USB_OUT,
+        .inRequest = IOCTL_DEV_DBG_USB_IN,
+        .eraseCommand = command,
+        .writeCommand = command,
+        .statusCommand = kRead,
+        .target = target,
+        .sectors = sectors,
+        .blockSize = blockSize,
+        .closingSteps = 2,
+    };
+}
+
+constexpr FwSpec kModules = {
+    .models =
+        {
+            {ProductKODA161, L"KODA-161"},
+            {ProductKODA173, L"KODA-173"},
+            {ProductKODA185, L"KODA-185D"},
+            {ProductKODA214, L"KODA-214"},
+            {ProductKODA226, L"KODA-226"},
+            {ProductKODA238, L"KODA-238"},
+            {ProductKODA249, L"KODA-249"},
+            {ProductKODA253, L"KODA-253"},
+            {ProductKODA268, L"KODA-268"},
+        },
+    .versionAt = 0x18,
+    .description = {L"{name} module FPGA code"},
+    .notice = kNotice,
+    .link = flashLink(8, kFlashUnit, 1, 16),
+};
+
+constexpr FwModel kEightSlots = {0x6270000, L"KODA-582", L"KODA-582 8-slot"};
+constexpr FwModel kFourSlots = {0x7230000, L"KODA-593", L"KODA-593 4-slot"};
+constexpr FwModel kOtherChassis = {0, L"KODA-571", L"KODA-571 4-slot"};
+
+constexpr FwSpec chassis(uint32_t sectors)
+{
+    return {
+        .models = {},
+        .versionAt = 0, // only the chassis knows it
+        .description = {L"{title} USB chassis FPGA code"},
+        .notice = kNotice,
+        .link = flashLink(0x44, kChassisFlash, sectors, 256),
+    };
+}
+
+constexpr FwSpec kLargeChassis = chassis(20);
+constexpr FwSpec kSmallChassis = chassis(11);
+
+class ModuleFpga final : public FlashItem {
+public:
+    using FlashItem::FlashItem;
+
+private:
+    // The module may have come back in another slot since it was opened.
+    std::unique_ptr<FwLink> openLink(const FwDownload& download) const override
+    {
+        PolledLinkSpec link = std::get<PolledLinkSpec>(m_spec.link);
+        link.target = ControlTransfer::targetOf(m_kernel, kFlashUnit);
+        return std::make_unique<PolledLink>(link, m_kernel, download.worker);
+    }
+};
+
+class ChassisFpga final : public FlashItem {
+public:
+    using FlashItem::FlashItem;
+
+private:
+    static constexpr uint32_t kUnread = 0xFFFFFFFF;
+
+    // Asked for when it is needed, until the chassis has answered.
+    uint32_t version() override
+    {
+        constexpr uint16_t kVersionRegister = 1;
+        ControlTransfer transfer = {.request = kRead, .target = kChassisFlash, .address = kVersionRegister};
+        if (m_reported == kUnread && m_kernel.request(IOCTL_DEV_DBG_USB_IN, &transfer)) {
+            m_reported = transfer.data[2];
+        }
+        return m_reported;
+    }
+
+    std::atomic<uint32_t> m_reported = kUnread;
+};
+
+} // namespace
+
+KodaFirmware::KodaFirmware(DeviceModule& device)
+    : FwModule(device, kModules.translated)
+{
+    add(std::make_unique<ModuleFpga>(device, kModules, modelOf(kModules)));
+
+    const uint32_t id = m_kernel.read<uint32_t>(kChassisIdAt);
+    if (id == kEightSlots.product) {
+        add(std::make_unique<ChassisFpga>(device, kLargeChassis, kEightSlots));
+    } else {
+        const FwModel& model = id == kFourSlots.product ? kFourSlots : kOtherChassis;
+        add(std::make_unique<ChassisFpga>(device, kSmallChassis, model));
+    }
+}

@@ -1,0 +1,15 @@
+// Firmware of the KX-606-A.
+#ifndef KX606_FIRMWARE_H
+#define KX606_FIRMWARE_H
+
+#include "drivers/common/firmware/fw_module.h"
+
+constexpr FwSpec kFirmware = {
+    .models = {{ProductKX606A, L"KX-606-A"}, {ProductKX606LA, L"KX-606L-A"}},
+    .versionAt = 0x14,
+    .translated = true,
+    .foreignFile = kFwMismatch,
+    .link = MailboxLinkSpec{.timeout = 5000},
+};
+
+#endif

@@ -1,0 +1,15 @@
+// Firmware of the KX-693.
+#ifndef KX693_FIRMWARE_H
+#define KX693_FIRMWARE_H
+
+#include "drivers/common/firmware/fw_module.h"
+
+constexpr FwSpec kFirmware = {
+    .models = {{ProductKX693, L"KX-693"}, {ProductKX693L, L"KX-693L"}},
+    .versionAt = 0x20,
+    .translated = true,
+    .description = kFpgaCodeUnspaced,
+    .link = MailboxLinkSpec{.command = MailboxCommand::TwoWrites, .pause = 10},
+};
+
+#endif

@@ -1,0 +1,259 @@
+// Every product that has firmware: what its items tell, and how an image gets into its flash.
+#include <set>
+
+#include "tests/firmware/update.h"
+
+namespace {
+
+// How the Chinese descriptions are made of the title
+enum Chinese { None, Spaced, Unspaced, Untranslated, OfName };
+
+constexpr wchar_t kColdReset[] = L"The device's firmware will be loaded after cold reset!";
+constexpr wchar_t kDontClose[] = L"Don't close or remove device during the download processing!Once the "
+                                 L"download is complete, please cold reset your computer!";
+constexpr wchar_t kNoSleep[] =
+    L"Do not close the device before the download process is finished. Entering system sleep mode during "
+    L"download process could make the firmware abnormal, and it's needed to execute the download process "
+    L"again!";
+
+struct Product {
+    uint32_t id;
+    const char* name;
+    uint32_t address;
+    Chinese chinese;
+    int32_t foreign = -1001;     // progress after a file with another name
+    const char* title = nullptr; // before " FPGA code", if not the name
+    const wchar_t* notice = kColdReset;
+};
+
+// clang-format off
+const Product kProducts[] = {
+    {0x812, "KX-679",     0x200000, None,     -1001, nullptr,   kDontClose},
+    {0x814, "KX-679H",    0x200000, None,     -1001, nullptr,   kDontClose},
+    {0x822, "QD-679",     0x200000, None,     -1001, nullptr,   kDontClose},
+    {0x845, "QD-679",     0x200000, None,     -1001, nullptr,   kDontClose},
+    {0x8B4, "KX-655",     0x200000, None,     -1001, nullptr,   kDontClose},
+    {0x81B, "QD-655",     0x200000, None,     -1001, nullptr,   kDontClose},
+    {0x847, "QD-655",     0x200000, None,     -1001, "QD-655B", kDontClose},
+    {0x861, "KL-236-BE",  0,        Spaced},
+    {0x859, "KL-247B",    0,        Spaced,   -1001, "KL-247-BE"},
+    {0x85C, "KL-247LB",   0,        Spaced,   -1001, "KL-247L-BE"},
+    {0x85D, "KL-247H",    0,        Spaced,   -1001, "KL-247H-AE"},
+    {0x863, "KL-258-BE",  0,        Spaced},
+    {0x818, "KX-621",     0x200000, Spaced,   -101},
+    {0x81C, "KX-621L",    0x200000, Spaced,   -101},
+    {0x851, "NM-527",     0x400000, None},
+    {0x858, "NM-527L",    0x400000, None},
+    {0x866, "KX-606-A",   0,        Spaced,   -101},
+    {0x867, "KX-606L-A",  0,        Spaced,   -101},
+    {0x83D, "KX-634",     0,        Spaced},
+    {0x83F, "KX-648",     0,        Unspaced},
+    {0x83E, "KX-693",     0,        Unspaced},
+    {0x842, "KX-693L",    0,        Unspaced},
+    {0x86A, "KX-492-BE",  0,        Unspaced},
+    {0x86C, "KX-459-B",   0,        Unspaced},
+    {0x86B, "KX-438-B",   0,        Unspaced},
+    {0x831, "KX-615",     0x200000, Unspaced, -1001, nullptr,   kNoSleep},
+    {0x862, "KL-980U-BE", 0,        Untranslated},
+    {0x857, "HZ-730",     0,        Unspaced},
+    {0x803, "KX-446",     0x200000, Unspaced},
+    {0x804, "KX-463",     0x200000, Unspaced},
+    {0x805, "KX-474-BE",  0,        Unspaced},
+    {0x809, "KX-412-BE",  0,        Unspaced},
+    {0x80C, "KX-492",     0x200000, Unspaced},
+    {0x80D, "KX-438",     0x200000, Unspaced},
+    {0x80F, "KX-459",     0x200000, Unspaced},
+    {0x82E, "KX-416",     0,        Unspaced},
+    {0x81F, "KX-412H-BE", 0,        Unspaced},
+    {0x820, "KX-474H-BE", 0,        Unspaced},
+    {0x82F, "KX-403H",    0,        Unspaced},
+    {0x830, "KX-405H",    0,        Unspaced},
+    {0x832, "KX-487DIO",  0,        Unspaced},
+    {0x833, "KX-487DI",   0,        Unspaced},
+    {0x834, "KX-487DO",   0,        Unspaced},
+    {0x839, "KX-425UH",   0,        Unspaced},
+    {0x83A, "KX-425U",    0,        Unspaced},
+    {0x843, "KX-409AH",   0,        Unspaced},
+    {0x844, "KX-409DH",   0,        Unspaced},
+    {0x836, "RV-862",     0,        Spaced},
+    {0x835, "RV-874",     0x10000,  Spaced,   -101},
+    {0x83B, "RV-896",     0x10000,  Spaced,   -101},
+    {0x854, "RV-302",     0,        None,     -1001, "RV-302A"},
+    {0x852, "RV-318",     0,        None,     -1001, "RV-318B"},
+    {0x864, "RV-339-BE",  0x40000,  OfName,   -101,  "RV-339/339L-B"},
+    {0x865, "RV-339L-BE", 0x40000,  OfName,   -101,  "RV-339/339L-B"},
+    {0x85A, "RV-325-CE",  0x40000,  Spaced},
+    {0x85B, "RV-343-CE",  0x40000,  Spaced,   -101},
+    {0x848, "KODA-161",   0,        None,     -1001, "KODA-161 module"},
+    {0x855, "KODA-173",   0,        None,     -1001, "KODA-173 module"},
+    {0x849, "KODA-185D",  0,        None,     -1001, "KODA-185D module"},
+    {0x84E, "KODA-214",   0,        None,     -1001, "KODA-214 module"},
+    {0x84F, "KODA-226",   0,        None,     -1001, "KODA-226 module"},
+    {0x84A, "KODA-238",   0,        None,     -1001, "KODA-238 module"},
+    {0x84B, "KODA-249",   0,        None,     -1001, "KODA-249 module"},
+    {0x84D, "KODA-253",   0,        None,     -1001, "KODA-253 module"},
+    {0x86D, "KODA-268",   0,        None,     -1001, "KODA-268 module"},
+};
+// clang-format on
+
+std::wstring noticeNaming(const char* name)
+{
+    return L"The " + toWide(name) + L"'s firmware will be loaded after cold reset!";
+}
+
+std::wstring titleOf(const Product& product)
+{
+    return toWide(product.title ? product.title : product.name);
+}
+
+TEST(Products, WithAFlashAreAllListedHere)
+{
+    std::set<uint32_t> listed;
+    for (const Product& product : kProducts) {
+        listed.insert(product.id);
+    }
+    sim::Kernel kernel;
+    for (const sim::Family* family : sim::families()) {
+        for (const sim::Product& product : family->products) {
+            EXPECT_EQ(kernel.plugIn(product.id).module<sim::Flash>() != nullptr, listed.contains(product.id))
+                << product.name;
+        }
+    }
+}
+
+TEST(Products, TellOfTheirFirmwareAndTakeAnImage)
+{
+    const Bytes image = imageOf(9001);
+    for (const Product& product : kProducts) {
+        SCOPED_TRACE(product.name);
+        Update update(product.id);
+        update.open();
+        EXPECT_EQ(TArray_getLength(TFirmwareCtrl_getFirmwares(update.control)), update.card.slot ? 2 : 1);
+        EXPECT_EQ(TFirmware_getDescription(update.item), titleOf(product) + L" FPGA code");
+        EXPECT_EQ(TFirmware_getNotice(update.item),
+                  update.card.slot ? noticeNaming(product.name) : product.notice);
+        EXPECT_STREQ(TFirmware_getVersionOnDevice(update.item), L"1.2.3.4");
+        EXPECT_EQ(update.versionOnFile(), L"None");
+        EXPECT_EQ(update.progress(), -1001);
+
+        EXPECT_EQ(update.load(fileOf("KX-000", image)), ErrorNotCompatible);
+        EXPECT_EQ(update.progress(), product.foreign);
+        EXPECT_EQ(update.overwrite(FwMandatory), ErrorFuncNotInited);
+
+        EXPECT_EQ(update.load(fileOf(product.name, image, "1.2.3.5")), Success);
+        EXPECT_EQ(update.versionOnFile(), L"1.2.3.5");
+        EXPECT_EQ(update.overwrite(FwAbort), Success);
+        const bool abortsWhenReady = product.id == 0x83B || product.id == 0x864 || product.id == 0x865;
+        EXPECT_EQ(update.progress(), abortsWhenReady ? -1 : 0);
+
+        EXPECT_EQ(update.download(), 100);
+        EXPECT_TRUE(update.holds(image));
+        EXPECT_EQ(update.flash.contents().address, product.address);
+        EXPECT_TRUE(update.card.flash.empty()) << "the private region was written";
+    }
+}
+
+TEST(Products, SpeakTheirLanguages)
+{
+    const struct {
+        int32_t language;
+        std::wstring firmware;
+        const wchar_t* notice;
+        const wchar_t* none;
+        const wchar_t* invalid;
+    } languages[] = {
+        {1, L"固件", L"设备只有断电重启后才能加载新的固件！", L"未识别！", L"无效！"},
+        {2, L"韌體", L"設備只有斷電重啟后才能加載新的韌體！", L"未識別！", L"無效！"},
+    };
+    for (const Product& product : kProducts) {
+        SCOPED_TRACE(product.name);
+        Update update(product.id);
+        for (const auto& texts : languages) {
+            update.close(); // a control asks for a description only once
+            const ErrorCode result = TFirmwareCtrl_setLanguageType(update.open().control, texts.language);
+            EXPECT_EQ(result, product.chinese == None ? ErrorFuncNotSpted : Success);
+            if (result != Success) {
+                break;
+            }
+            const std::wstring title = product.chinese == OfName ? toWide(product.name) : titleOf(product);
+            const std::wstring ending = product.chinese == Untranslated ? L" FPGA code"
+                                        : product.chinese == Unspaced   ? texts.firmware
+                                                                        : L' ' + texts.firmware;
+            EXPECT_EQ(TFirmware_getDescription(update.item), title + ending);
+            EXPECT_STREQ(TFirmware_getNotice(update.item), product.id == 0x831 ? kNoSleep : texts.notice);
+            EXPECT_EQ(update.versionOnFile(), texts.none);
+            update.load("");
+            EXPECT_EQ(update.versionOnFile(), texts.invalid);
+        }
+    }
+}
+
+TEST(Products, OfTheFirstBoardHaveThePlainName)
+{
+    const Named cards[] = {{0x805, "KX-474"}, {0x809, "KX-412"}, {0x81F, "KX-412H"}, {0x820, "KX-474H"}};
+    for (const auto& [product, name] : cards) {
+        Update update(product);
+        update.card.block.set<uint16_t>(12, 0xA100);
+        EXPECT_EQ(TFirmware_getDescription(update.open().item), toWide(name) + L" FPGA code");
+        EXPECT_EQ(update.load(fileOf(name, imageOf(1))), Success);
+    }
+}
+
+TEST(Products, WithTwoPlacesTakeALargeFileFromZero)
+{
+    for (const auto& [product, name] : {Named{0x812, "KX-679"}, {0x8B4, "KX-655"}, {0x831, "KX-615"}}) {
+        Update update(product);
+        const Bytes image = imageOf(0x200000 - 64);
+        update.open().load(fileOf(name, image));
+        EXPECT_EQ(update.overwrite(), Success);
+        while (update.flash.contents().image.empty() && update.progress() >= 0) {
+            std::this_thread::yield();
+        }
+        update.overwrite(FwAbort);
+        EXPECT_FALSE(update.flash.contents().image.empty()) << name;
+        EXPECT_EQ(update.flash.contents().address, 0u) << name;
+    }
+}
+
+TEST(Chassis, IsTheSecondItemOfItsModules)
+{
+    const struct {
+        uint32_t id;
+        const char* name;
+        const wchar_t* description;
+    } chassis[] = {
+        {0x6270000, "KODA-582", L"KODA-582 8-slot USB chassis FPGA code"},
+        {0x7230000, "KODA-593", L"KODA-593 4-slot USB chassis FPGA code"},
+        {0x1234, "KODA-571", L"KODA-571 4-slot USB chassis FPGA code"},
+    };
+    const Bytes image = imageOf(1000);
+    for (const auto& [id, name, description] : chassis) {
+        Update update(0x84B, 1);
+        update.card.block.set(12, id);
+        EXPECT_STREQ(TFirmware_getDescription(update.open().item), description);
+        EXPECT_EQ(TFirmware_getNotice(update.item), noticeNaming(name));
+        // Nobody has asked for its version yet.
+        EXPECT_EQ(update.load(fileOf(name, image, "1.0.0.8")), Success);
+        EXPECT_STREQ(TFirmware_getVersionOnDevice(update.item), L"1.0.0.7");
+        EXPECT_EQ(update.download(), 100);
+        EXPECT_TRUE(update.holds(image));
+        EXPECT_EQ(update.card.module<sim::Flash>()->contents().commands, 0u);
+    }
+}
+
+TEST(Chassis, IsAskedForItsVersionUntilItAnswers)
+{
+    Update update(0x848, 1);
+    int failures = 2;
+    update.card.answer(IOCTL_DEV_DBG_USB_IN, [&](const sim::Request& request) {
+        return failures-- > 0 ? EIO : update.flash.serve(request);
+    });
+    EXPECT_STREQ(TFirmware_getVersionOnDevice(update.open().item), L"255.255.255.255");
+    const std::string file = fileOf("KODA-571", imageOf(1));
+    EXPECT_EQ(update.load(file), WarningFileMismatch);
+    EXPECT_EQ(update.load(file), Success);
+    EXPECT_EQ(update.load(file), Success);
+    EXPECT_EQ(update.card.requests(IOCTL_DEV_DBG_USB_IN).size(), 3u);
+}
+
+} // namespace
