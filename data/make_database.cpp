@@ -97,7 +97,7 @@ std::vector<Line> readLines(const fs::path& path)
 // Those of a header that stand there with their numbers, in order.
 Enumerators readEnumerators(const fs::path& header)
 {
-    static const std::regex pattern(R"((\w+) = (-?\d\w*),)");
+    static const std::regex pattern(R"((\w+) =\s+(?:ZEL_CODE\(\s*)?(-?\d\w*)\)?,)");
     const std::string text = readFile(header);
     Enumerators enumerators;
     for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {

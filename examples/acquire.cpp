@@ -4,12 +4,10 @@
 //     acquire ["description of the device"]
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
-#include <cwchar>
 #include <string>
 #include <vector>
 
-#include "zelkctrl.h"
+#include "example.h"
 
 namespace {
 
@@ -20,40 +18,12 @@ constexpr int kSections = 40;
 constexpr int kShownScans = 25;    // one in so many
 constexpr int32_t kTimeout = 1000; // milliseconds
 
-// A warning tells that the device did what it was asked in another way.
-void check(ErrorCode result, const char* action)
-{
-    if (ZelFailed(result)) {
-        std::fprintf(stderr, "%s: error %08X\n", action, unsigned(result));
-        std::exit(1);
-    }
-}
-
-DaqCtrlBaseImpl* openControl(ControlKindBit kind, const wchar_t* description)
-{
-    DeviceInformation device = {
-        .DeviceNumber = -1, .DeviceMode = ModeWrite, .ModuleIndex = 0, .Description = {}};
-    std::wcsncpy(device.Description, description, MAX_DEVICE_DESC_LEN - 1);
-    DaqCtrlBaseImpl* control = TDaqCtrlBase_Create(kind);
-    if (!ZelFailed(TDaqCtrlBase_setSelectedDevice(control, &device))) {
-        return control;
-    }
-    XArray* devices = TDaqCtrlBase_getSupportedDevices(control);
-    std::fprintf(stderr, "There is no device \"%ls\" with analog inputs. Found%s\n", description,
-                 TArray_getLength(devices) != 0 ? ":" : " none.");
-    for (int i = 0; i < TArray_getLength(devices); i++) {
-        std::fprintf(stderr, "    %ls\n",
-                     static_cast<DeviceTreeNode*>(TArray_getItem(devices, i))->Description);
-    }
-    std::exit(1);
-}
-
-void readOnce(const wchar_t* description)
+void readOnce(const char* description)
 {
     DaqCtrlBaseImpl* inputs = openControl(CtrlInstantAi, description);
     std::vector<double> volts(size_t(TAiCtrlBase_getChannelCount(inputs)));
     check(TInstantAiCtrl_ReadAny(inputs, 0, int32_t(volts.size()), nullptr, volts.data()), "Reading");
-    std::printf("%ls reads now:\n", description);
+    std::printf("%s reads now:\n", description);
     for (size_t channel = 0; channel < volts.size(); channel++) {
         std::printf("%8.3f V%s", volts[channel], channel % 8 == 7 ? "\n" : "");
     }
@@ -75,7 +45,13 @@ void show(double seconds, const double* volts)
     std::printf("  [%s]\n", plot.c_str());
 }
 
-void sample(const wchar_t* description)
+// Runs on a thread of the library when the program has taken its samples too late.
+void onOverrun(void*, void*, void*)
+{
+    std::fputs("Overrun: samples were lost\n", stderr);
+}
+
+void sample(const char* description)
 {
     DaqCtrlBaseImpl* inputs = openControl(CtrlWaveformAi, description);
     ConversionImpl* conversion = TWaveformAiCtrl_getConversion(inputs);
@@ -86,6 +62,7 @@ void sample(const wchar_t* description)
     check(TRecord_setSectionLength(record, kSectionLength), "Section length");
     check(TRecord_setSectionCount(record, 0), "Sampling without an end");
 
+    TDaqCtrlBase_addEventHandler(inputs, EvtBufferedAiOverrun, onOverrun, nullptr);
     check(TWaveformAiCtrl_Start(inputs), "Starting");
     std::printf("\nChannels 0 to %d at %g samples a second, one of %d shown:\n", kChannels - 1, kRate,
                 kShownScans);
@@ -110,8 +87,7 @@ void sample(const wchar_t* description)
 
 int main(int argc, char** argv)
 {
-    const std::string text = argc > 1 ? argv[1] : "KX-679,BID#0";
-    const std::wstring description(text.begin(), text.end());
-    readOnce(description.c_str());
-    sample(description.c_str());
+    const char* description = argc > 1 ? argv[1] : "KX-679,BID#0";
+    readOnce(description);
+    sample(description);
 }

@@ -21,10 +21,11 @@ need() {
     fi
 }
 
+# build PRESET [TARGET ...]
 build() {
     echo "Building ($1)"
     cmake --preset "$1" -G Ninja >/dev/null
-    cmake --build --preset "$1"
+    cmake --build --preset "$1" ${2:+--target "${@:2}"}
 }
 
 need binutils cmake g++ googletest libsqlite3-dev libtinyxml2-dev ninja-build

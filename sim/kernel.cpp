@@ -9,12 +9,14 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
 #include <map>
 #include <stdexcept>
 #include <thread>
 
 #include "sim/event_device.h"
 #include "sim/machine_lock.h"
+#include "sim/seed.h"
 #include "user/platform.h"
 #include "user/zelutil.h"
 
@@ -228,7 +230,9 @@ Kernel::Kernel()
     }
     m_folder = folder;
     m_database = folder + "/config.db";
-    std::filesystem::copy_file(ZEL_SEED_DATABASE, m_database);
+    if (!(std::ofstream(m_database, std::ios::binary) << seedDatabase() << std::flush)) {
+        throw std::system_error(errno, std::generic_category(), m_database);
+    }
 
     MachineLock lock;
     if (running) {

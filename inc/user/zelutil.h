@@ -51,42 +51,58 @@ typedef int32_t DEVFD; // an open kernel device; -1 means none
 #define DEVICE_NUMBER_COUNT 4096 // device numbers run from 0 to 4095
 
 // One row of the device table. A text that fills its field has no terminator.
-struct DEVICE_RECORD {
-    int32_t DeviceNumber;
-    int32_t ProductID;
-    int32_t Active;
-    int32_t DriverSPEC;
-    char DriverName[32];
-    char Description[64];
+#define DEVICE_RECORD_FIELDS                                                                                 \
+    int32_t DeviceNumber;                                                                                    \
+    int32_t ProductID;                                                                                       \
+    int32_t Active;                                                                                          \
+    int32_t DriverSPEC;                                                                                      \
+    char DriverName[32];                                                                                     \
+    char Description[64];                                                                                    \
     char DevicePath[256];
-};
 
+typedef struct DEVICE_RECORD {
+    DEVICE_RECORD_FIELDS
+} DEVICE_RECORD;
+
+#ifdef __cplusplus
 struct DEVICE_RECORD_EX : DEVICE_RECORD {
+#else
+typedef struct DEVICE_RECORD_EX DEVICE_RECORD_EX;
+struct DEVICE_RECORD_EX {
+    DEVICE_RECORD_FIELDS
+#endif
     int32_t BoardID;
     int32_t BusSlot;
 };
 
 // The kernel driver may leave the texts empty.
-struct DEVICE_HWINFO_EX {
+typedef struct DEVICE_HWINFO_EX {
     DEVICEHWINFO_V1_FIELDS
     char Description[64];
     char TreePath[64];
-};
+} DEVICE_HWINFO_EX;
 
 ZEL_SIZE_IS(DEVICE_RECORD, 368);
 ZEL_SIZE_IS(DEVICE_RECORD_EX, 376);
 ZEL_SIZE_IS(DEVICE_HWINFO_EX, 212);
 
-enum QueryType : int32_t {
+ZEL_ENUM(QueryType){
     QueryAll = 0,
     QueryByNumber = 1,      // the key is a decimal number
     QueryByDescription = 2, // regardless of case, as the next
     QueryByPath = 3,
 };
 
-#define ZEL_UTIL extern "C" ZEL_EXPORT
+#define ZEL_UTIL ZEL_EXTERN_C ZEL_EXPORT
 
-ZEL_UTIL ErrorCode CloseOrvelloConfigDB();
+// A record that is only read: C++ passes a reference, C its address.
+#ifdef __cplusplus
+#define ZEL_IN(type) const type&
+#else
+#define ZEL_IN(type) const type*
+#endif
+
+ZEL_UTIL ErrorCode CloseOrvelloConfigDB(void);
 
 ZEL_UTIL ErrorCode EnumDeviceInfoDB(int32_t* index, int32_t* active, int32_t* deviceNumber,
                                     char* description);
@@ -98,14 +114,14 @@ ZEL_UTIL ErrorCode QueryDeviceInfoADBEx(QueryType type, const char* key, uint32_
                                         DEVICE_RECORD_EX* records);
 ZEL_UTIL ErrorCode QueryDeviceInfoDBEx(QueryType type, const wchar_t* key, uint32_t* count,
                                        DEVICE_RECORD_EX* records);
-ZEL_UTIL ErrorCode AllocDeviceNumberDB(const DEVICE_HWINFO_EX& hwinfo, const char* devicePath,
+ZEL_UTIL ErrorCode AllocDeviceNumberDB(ZEL_IN(DEVICE_HWINFO_EX) hwinfo, const char* devicePath,
                                        int32_t* deviceNumber);
-ZEL_UTIL ErrorCode AllocDeviceNumberDBForAudio(const DEVICE_HWINFO_EX& hwinfo, const char* devicePath,
+ZEL_UTIL ErrorCode AllocDeviceNumberDBForAudio(ZEL_IN(DEVICE_HWINFO_EX) hwinfo, const char* devicePath,
                                                const char* text, int32_t* deviceNumber);
 ZEL_UTIL ErrorCode FreeDeviceNumberDB(int32_t deviceNumber);
-ZEL_UTIL ErrorCode FindDeviceNumberDB(const DEVICE_HWINFO_EX& hwinfo, int32_t* deviceNumber);
-ZEL_UTIL ErrorCode UpdateDeviceInfoDB(const DEVICE_HWINFO_EX& hwinfo, const char* devicePath);
-ZEL_UTIL ErrorCode ResyncDeviceInfoDB();
+ZEL_UTIL ErrorCode FindDeviceNumberDB(ZEL_IN(DEVICE_HWINFO_EX) hwinfo, int32_t* deviceNumber);
+ZEL_UTIL ErrorCode UpdateDeviceInfoDB(ZEL_IN(DEVICE_HWINFO_EX) hwinfo, const char* devicePath);
+ZEL_UTIL ErrorCode ResyncDeviceInfoDB(void);
 
 // A field is a column of the device table (`DFN_...`). Writes with device number -1 reach every row.
 ZEL_UTIL ErrorCode UpdateDeviceFieldADB(int32_t deviceNumber, const char* field, const char* text);
@@ -211,22 +227,22 @@ ZEL_UTIL HANDLE DeviceCreatePnpEvent(uint32_t kind, uint32_t productId, int32_t 
 // Value ranges and scaling maps
 
 // One range that a card offers, with the code that selects it.
-struct VRG_INFO {
+typedef struct VRG_INFO {
     uint32_t VrgType;
     uint32_t Gain;
     double RangeLow;
     double RangeHigh;
-};
+} VRG_INFO;
 
 #pragma pack(push, 4)
 
 // The map of one range; its pieces stand back to back.
-struct SCALE_TABLE {
+typedef struct SCALE_TABLE {
     uint32_t VrgType;
     uint32_t Gain;
     uint32_t PieceCount;
     MapFuncPiece Pieces[1];
-};
+} SCALE_TABLE;
 
 #pragma pack(pop)
 
@@ -238,14 +254,14 @@ ZEL_SIZE_IS(SCALE_TABLE, 44);
 #define AI_PIECE_COUNT_WITH_RNG 3
 
 #define ANALOG_LSB_SPAN(low, high, bin_span) (((high) - (low)) / (bin_span))
-#define ANALOG_LSB_BITS(low, high, bits) ANALOG_LSB_SPAN(low, high, double(1ULL << (bits)))
+#define ANALOG_LSB_BITS(low, high, bits) ANALOG_LSB_SPAN(low, high, (double)(1ULL << (bits)))
 
-inline SCALE_TABLE* AllocScalingTable(uint32_t size)
+static inline SCALE_TABLE* AllocScalingTable(uint32_t size)
 {
-    return static_cast<SCALE_TABLE*>(malloc((size_t(size) + 3) / 4 * 4));
+    return (SCALE_TABLE*)malloc(((size_t)size + 3) / 4 * 4);
 }
 
-inline void FreeScalingTable(SCALE_TABLE* table)
+static inline void FreeScalingTable(SCALE_TABLE* table)
 {
     free(table);
 }
@@ -287,7 +303,7 @@ ZEL_UTIL void UserFreqToCounterDivider(uint32_t clock, double frequency, uint16_
 // Temperatures. Thermocouple types: 0 J, 1 K, 2 S, 3 T, 4 B, 5 R, 6 E, 7 N.
 
 // One range of a resistance thermometer: the resistances at its ends and where the polynomials change.
-struct RTD_INFO {
+typedef struct RTD_INFO {
     uint32_t VrgType;
     uint32_t Gain;
     int32_t LowResult;  // reported below the range
@@ -297,7 +313,7 @@ struct RTD_INFO {
     double Breakpoint[3];
     double LowCoef[5]; // of u^4, u^3, u^2, u and 1
     double HighCoef[5];
-};
+} RTD_INFO;
 
 ZEL_SIZE_IS(RTD_INFO, 136);
 

@@ -121,4 +121,21 @@ TEST(Texts, ComeFromTheDatabase)
     EXPECT_DOUBLE_EQ(KvxTranslateTemperatureScale(DegreesRankine, 100), 671.67);
 }
 
+TEST(Texts, TellWhatEachResultMeans)
+{
+    sim::Kernel kernel;
+    wchar_t text[128];
+    for (const auto& [first, last] : {std::pair(Success, Success),
+                                      {WarningIntrNotAvailable, WarningFileMismatch},
+                                      {ErrorHandleNotValid, ErrorNotCompatible},
+                                      {ErrorUndefined, ErrorUndefined}}) {
+        for (int32_t code = first; code <= last; code++) {
+            EXPECT_EQ(KvxEnumToString(L"ErrorCode", code, std::size(text), text), Success)
+                << std::hex << code;
+        }
+    }
+    KvxEnumToString(L"ErrorCode", ErrorDeviceNotExist, std::size(text), text);
+    EXPECT_STREQ(text, L"There is no such device");
+}
+
 } // namespace
