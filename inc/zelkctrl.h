@@ -127,6 +127,11 @@ ZEL_ENUM(TextLanguage){
     LanguageTraditionalChinese = 2,
 };
 
+// Of a calibration subject. A result is reported once, and the subject is idle after that.
+ZEL_ENUM(CaliState){
+    CaliStateSucceeded = 0, CaliStateFailed = 1, CaliStateRunning = 2, CaliStateIdle = 3,
+};
+
 ZEL_ENUM(FwAction){
     FwNormal = 1,
     FwMandatory = 2,

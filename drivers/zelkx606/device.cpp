@@ -5,6 +5,7 @@
 // @dio
 // @ct
 // @cali
+#include "drivers/zelkx606/calibration.h"
 // @fw
 #include "drivers/zelkx606/firmware.h"
 
@@ -29,6 +30,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<Kx606Calibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

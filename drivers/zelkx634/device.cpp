@@ -5,6 +5,7 @@
 // @dio
 // @ct
 // @cali
+#include "drivers/zelkx634/calibration.h"
 // @fw
 #include "drivers/zelkx634/firmware.h"
 
@@ -23,6 +24,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<Kx634Calibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

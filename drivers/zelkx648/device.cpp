@@ -5,6 +5,7 @@
 // @dio
 // @ct
 // @cali
+#include "drivers/zelkx648/calibration.h"
 // @fw
 #include "drivers/zelkx648/firmware.h"
 
@@ -23,6 +24,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<Kx648Calibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

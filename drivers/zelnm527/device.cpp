@@ -5,6 +5,7 @@
 // @dio
 // @ct
 // @cali
+#include "drivers/zelnm527/calibration.h"
 // @fw
 #include "drivers/zelnm527/firmware.h"
 
@@ -28,6 +29,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<Nm527Calibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

@@ -5,6 +5,7 @@
 // @dio
 // @ct
 // @cali
+#include "sim/modules/two_point_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -67,6 +68,24 @@ constexpr AnalogInputModel kInputs = {
 // @ct
 
 // @cali
+// A reference goes to the channel that the channel register names, unless it goes to the test points.
+bool feeds(const Memory& registers, uint32_t channel)
+{
+    return registers.get<uint8_t>(0x41) < 4 && registers.get<uint16_t>(0x42) == 0 &&
+           registers.get<uint32_t>(0x180) == channel;
+}
+
+constexpr TwoPointModel kCalibration = {
+    .port = sharedTrimPort(32),
+    .gainSelect = {0x1C4, 0, 8, 16},
+    .source = {0x41},
+    .sourceAtRest = 4,
+    .routing = {0x42, 0, 16},
+    .feeds = feeds,
+    .references = {10, 5, -10, -5},
+    .referenceTrims = 0,
+    .firstCode = 0x10,
+};
 
 // @fw
 
@@ -99,6 +118,7 @@ extern const Family kx606 = {
             // @dio
             // @ct
             // @cali
+            module<TwoPointCalibration, kCalibration>,
             // @fw
             module<CardFlash, kPlainFlash>,
         },

@@ -7,6 +7,7 @@
 // @dio
 // @ct
 // @cali
+#include "sim/modules/two_point_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -71,6 +72,23 @@ constexpr AnalogInputModel kInputs = {
 // @ct
 
 // @cali
+// A channel takes the source only while its control word has the calibration input on.
+bool feeds(const Memory& registers, uint32_t channel)
+{
+    constexpr Bits kCalibrationInput = {0x150, 9, 1, 8};
+    return (registers.get<uint16_t>(0x42) >> channel & kCalibrationInput.in(registers, channel)) != 0;
+}
+
+constexpr TwoPointModel kCalibration = {
+    .port = kSeparateTrimPort,
+    .gainSelect = {0x150, 4, 2, 8},
+    .source = {0x41},
+    .routing = {0x42, 0, 16},
+    .feeds = feeds,
+    .references = {10, 5, 2, 1},
+    .referenceTrims = 0x10,
+    .referenceShift = 16,
+};
 
 // @fw
 
@@ -102,6 +120,7 @@ extern const Family kx634 = {
             // @dio
             // @ct
             // @cali
+            module<TwoPointCalibration, kCalibration>,
             // @fw
             module<CardFlash, kCodeFirstFlash>,
         },

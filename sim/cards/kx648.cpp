@@ -6,6 +6,7 @@
 // @dio
 // @ct
 // @cali
+#include "sim/modules/two_point_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -60,6 +61,15 @@ constexpr AnalogInputModel kInputs = {
 // @ct
 
 // @cali
+constexpr TwoPointModel kCalibration = {
+    .port = kSeparateTrimPort,
+    .gainSelect = {0x150, 4, 2, 8},
+    .source = {0x41},
+    .routing = {0x42, 0, 16},
+    .feeds = [](const Memory& registers, uint32_t) { return registers.get<uint16_t>(0x42) == 1; },
+    .references = {10, 5, 2, 1},
+    .referenceTrims = 8,
+};
 
 // @fw
 
@@ -91,6 +101,7 @@ extern const Family kx648 = {
             // @dio
             // @ct
             // @cali
+            module<TwoPointCalibration, kCalibration>,
             // @fw
             module<CardFlash, kCodeFirstFlash>,
         },

@@ -5,6 +5,7 @@
 // @dio
 // @ct
 // @cali
+#include "sim/modules/two_point_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -66,6 +67,14 @@ constexpr AnalogInputModel kInputs = {
 // @ct
 
 // @cali
+constexpr TwoPointModel kCalibration = {
+    .port = kSeparateTrimPort,
+    .gainSelect = {0x150, 4, 2, 8},
+    .source = {0x40, 8, 3},
+    .routing = {0x42},
+    .references = {5, 2.5, 1, 0.5},
+    .referenceTrims = 0x10,
+};
 
 // @fw
 constexpr CardFlashModel kFlash = {.address = 0x400000, .handshake = Handshake::AddressFirst};
@@ -99,6 +108,7 @@ extern const Family nm527 = {
             // @dio
             // @ct
             // @cali
+            module<TwoPointCalibration, kCalibration>,
             // @fw
             module<CardFlash, kFlash>,
         },

@@ -41,6 +41,7 @@ void AnalogInput::powerUp()
     for (uint32_t channel = 0; channel < m_channels; channel++) {
         m_card.block.set(m_model.settings[Gain] + channel, uint8_t(m_model.ranges[0].gain));
     }
+    frontEnd->settingsTaken();
     countInputs();
     calibrate();
     clocked.powerUp();
@@ -119,6 +120,7 @@ int AnalogInput::configure(const Request& request)
             m_card.block.set(m_model.settings[setting] + (first + i) % m_channels, given(i, setting));
         }
     }
+    frontEnd->settingsTaken();
     countInputs();
     calibrate();
     return 0;
@@ -156,7 +158,7 @@ void AnalogInput::calibrate()
     const CalibrationModel& calibration = m_model.calibration;
     const uint32_t rows = calibration.byExcitation ? 2 : 1;
     const auto store = [&](uint32_t entry, const Range& range) {
-        const Codes codes = codesOf(entry, range);
+        const CodePair codes = frontEnd->keptCodes(entry, range, codesOf(entry, range));
         const uint32_t at = calibration.offset + entry * 2 * calibration.codeSize;
         memcpy(m_card.block.at(at, calibration.codeSize), &codes.low, calibration.codeSize);
         memcpy(m_card.block.at(at + calibration.codeSize, calibration.codeSize), &codes.high,
@@ -180,7 +182,7 @@ void AnalogInput::calibrate()
 
 // The codes that a range's two reference values read as. They lie a little off their ideal place, each pair
 // by an amount of its own, as on a real card.
-AnalogInput::Codes AnalogInput::codesOf(uint32_t entry, const Range& range) const
+CodePair AnalogInput::codesOf(uint32_t entry, const Range& range) const
 {
     const double steps = ldexp(1, int(m_bits));
     const double perUnit = steps / (range.high - range.low);
@@ -194,25 +196,25 @@ AnalogInput::Codes AnalogInput::codesOf(uint32_t entry, const Range& range) cons
 uint32_t AnalogInput::sample(uint32_t channel, double seconds) const
 {
     const Range& range = rangeOf(channel);
-    const double value = m_signals[channel](seconds);
+    const double value = frontEnd->input(channel, range, m_signals[channel](seconds));
     const double steps = ldexp(1, int(m_bits));
     double code = (value - range.low) / (range.high - range.low) * steps;
     if (m_model.calibration.offset) {
-        const Codes codes = codesOf(calibrationOf(channel), range);
+        const CodePair codes = codesOf(calibrationOf(channel, range), range);
         code = codes.low + (value - range.lowReference) / (range.highReference - range.lowReference) *
                                (double(codes.high) - codes.low);
     }
     const uint32_t otherBits = m_model.codeAlone ? 0 : ~(uint32_t(steps - 1) << m_model.sampleShift);
-    return uint32_t(std::clamp(round(code), 0.0, steps - 1)) << m_model.sampleShift | otherBits;
+    return uint32_t(std::clamp(round(code + frontEnd->noise()), 0.0, steps - 1)) << m_model.sampleShift |
+           otherBits;
 }
 
 // The pair of codes that a channel's readings follow.
-uint32_t AnalogInput::calibrationOf(uint32_t channel) const
+uint32_t AnalogInput::calibrationOf(uint32_t channel, const Range& range) const
 {
     if (m_model.calibration.byGain) {
         // The current ranges measure the first voltage range.
-        const uint32_t gain = rangeOf(channel).gain;
-        return gain < kFirstCurrentGain ? gain : 0;
+        return range.gain < kFirstCurrentGain ? range.gain : 0;
     }
     const bool excited = m_model.calibration.byExcitation &&
                          m_card.block.get<uint8_t>(m_model.settings[Iepe] + channel) != IepeOff;
@@ -238,9 +240,14 @@ std::vector<uint32_t> AnalogInput::scan(uint32_t start, uint32_t count, uint32_t
     return channels;
 }
 
+uint32_t AnalogInput::gainSet(uint32_t channel) const
+{
+    return m_card.block.get<uint8_t>(m_model.settings[Gain] + channel);
+}
+
 const Range& AnalogInput::rangeOf(uint32_t channel) const
 {
-    return *m_model.findRange(m_card.block.get<uint8_t>(m_model.settings[Gain] + channel));
+    return *m_model.findRange(frontEnd->gainOf(channel, gainSet(channel)));
 }
 
 // Of a pair, the even channel's setting counts.

@@ -7,6 +7,7 @@
 #include "sim/module.h"
 #include "sim/modules/analog_input_model.h"
 #include "sim/modules/clocked_input.h"
+#include "sim/modules/front_end.h"
 #include "sim/signals.h"
 
 namespace sim {
@@ -29,12 +30,12 @@ public:
     // Clocked acquisition.
     ClockedInput clocked;
 
-private:
-    struct Codes {
-        uint32_t low;
-        uint32_t high;
-    };
+    // For the card's calibration
+    FrontEnd* frontEnd = &m_plainFrontEnd;
+    uint32_t gainSet(uint32_t channel) const; // by the kernel driver
+    CodePair codesOf(uint32_t entry, const Range& range) const;
 
+private:
     void powerUp() override;
     size_t argumentSize(uint32_t request, uintptr_t argument) const override;
     int serve(const Request& request) override;
@@ -46,8 +47,7 @@ private:
     int readChannels(const Request& request) const;
     void countInputs();
     void calibrate();
-    uint32_t calibrationOf(uint32_t channel) const;
-    Codes codesOf(uint32_t entry, const Range& range) const;
+    uint32_t calibrationOf(uint32_t channel, const Range& range) const;
 
     uint32_t sample(uint32_t channel, double seconds) const;
     std::vector<uint32_t> scan(uint32_t start, uint32_t count, uint32_t mask) const;
@@ -60,6 +60,7 @@ private:
     const uint32_t m_channels;
     const uint32_t m_bits; // of a sample's code
     std::vector<Signal> m_signals;
+    FrontEnd m_plainFrontEnd;
 };
 
 } // namespace sim

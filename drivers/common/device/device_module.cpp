@@ -66,6 +66,7 @@ DeviceModule::DeviceModule(const DeviceSpec& spec)
 DeviceModule::~DeviceModule()
 {
     while (!m_parts.empty()) {
+        m_parts.back().part->stopWork();
         m_parts.pop_back();
     }
 }

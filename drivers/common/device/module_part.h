@@ -41,6 +41,10 @@ public:
     // The same for what keeps the hardware safe, whoever has the module open. Called first.
     virtual void restoreProtection() {}
 
+    // The device closes, and the module is still whole: ends work that needs hooks of a derived class. Called
+    // without the lock, like a destructor.
+    virtual void stopWork() {}
+
     // Properties of the device, not of the module.
     virtual ErrorCode accessDeviceProperty(const PropertyAccess&) { return ErrorPropNotSpted; }
 

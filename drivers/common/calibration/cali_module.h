@@ -1,0 +1,212 @@
+// The calibration of every device: lists and texts, the states of subjects, adjustment by hand, automatic
+// runs on a worker, and the storage of codes. A driver derives from it, hands it a `CaliTree`, and says in
+// the hooks below how its trims are reached and how codes are found.
+//
+// The module does one thing at a time: nothing, an adjustment or a run. No hook sees an id that the tree does
+// not have, a code beyond its limits or a device opened with `ModeRead`, and however a piece of work ends,
+// `cleanUp` follows once.
+#ifndef CALI_MODULE_H
+#define CALI_MODULE_H
+
+#include <map>
+
+#include "drivers/common/calibration/cali_tree.h"
+#include "drivers/common/device/module_part.h"
+#include "drivers/common/device/x_thread.h"
+
+// What a subject shows beside its state.
+struct CaliCodes {
+    uint32_t count = 1;
+    std::array<uint32_t, 3> codes = {};
+    double value = 0;
+};
+constexpr uint32_t kUnreadCode = 0xFFFFFFFF;
+
+// The commands that most devices take in place of a trim's number.
+enum class CaliStorage : uint32_t { Load = 0x70, Save = 0x71, LoadGold = 0x72, SaveGold = 0x73 };
+
+// A look reads the codes of a subject whose state is asked for the first time.
+enum class CaliWork { None, Look, Adjustment, Run };
+
+// The values that a search wants to measure, both ends included.
+struct CaliWindow {
+    double low;
+    double high;
+
+    static constexpr CaliWindow around(double target, double tolerance)
+    {
+        return {target - tolerance, target + tolerance};
+    }
+};
+
+// How long to wait for a device.
+struct Patience {
+    uint32_t looks;
+    uint32_t milliseconds = 0; // between two of them
+};
+
+class CaliModule : public DaqCaliModule, public ModulePart {
+public:
+    AccessMode getMode() override { return m_kernel.mode(); }
+    ErrorCode setLanguageType(int32_t language) override;
+
+    uint32_t getSolutionList(uint32_t capacity, ObjectId* list) override;
+    uint32_t solution_getTypeName(ObjectId id, uint32_t capacity, wchar_t* text) override;
+    uint32_t solution_getDescription(ObjectId id, uint32_t capacity, wchar_t* text) override;
+    uint32_t solution_getInstruction(ObjectId id, uint32_t capacity, wchar_t* text) override;
+    uint32_t solution_getSectionList(ObjectId id, uint32_t capacity, ObjectId* list) override;
+    uint32_t section_getTypeName(ObjectId id, uint32_t capacity, wchar_t* text) override;
+    uint32_t section_getDescription(ObjectId id, uint32_t capacity, wchar_t* text) override;
+    uint32_t section_getInstruction(ObjectId id, uint32_t capacity, wchar_t* text) override;
+    uint32_t section_getSubjectList(ObjectId id, uint32_t capacity, ObjectId* list) override;
+    uint32_t subject_getDescription(ObjectId id, uint32_t capacity, wchar_t* text) override;
+    uint32_t subject_getInstruction(ObjectId id, uint32_t capacity, wchar_t* text) override;
+    uint32_t subject_getTargetRange(ObjectId id, uint32_t capacity, wchar_t* text) override;
+    void subject_AdjCodeGetRange(ObjectId id, uint32_t* low, uint32_t* high) override;
+
+    uint32_t subject_AdjCodeGetCurrentState(ObjectId id, double* value, uint32_t* count,
+                                            uint32_t* codes) override;
+    ErrorCode subject_ManualAdjStart(ObjectId id) override;
+    ErrorCode subject_ManualAdjSetCode(ObjectId id, uint32_t count, uint32_t* codes) override;
+    ErrorCode subject_ManualAdjStop(ObjectId id) override;
+    ErrorCode section_BatchStart(ObjectId id) override;
+    void section_BatchTerminate(ObjectId id) override;
+
+    ErrorCode solution_AdjCodesSave(ObjectId) override { return useStorage(CaliStorage::Save); }
+    ErrorCode solution_AdjCodesLoad(ObjectId) override { return useStorage(CaliStorage::Load); }
+    ErrorCode solution_AdjCodesSaveToGoldBackup(ObjectId) override
+    {
+        return useStorage(CaliStorage::SaveGold);
+    }
+    ErrorCode solution_AdjCodesLoadFromGoldBackup(ObjectId, int32_t wanted) override
+    {
+        return useStorage(CaliStorage::LoadGold, wanted != 0);
+    }
+
+    void unplugged() override;
+    void stopWork() override;
+
+protected:
+    // The analog modules must stand before this one in the device's description.
+    CaliModule(DeviceModule& device, CaliTree tree);
+
+    // ---- Hooks that reach a trim. Each takes the device's lock for its transaction.
+    virtual ErrorCode readTrim(uint32_t number, uint32_t& code) = 0;
+    virtual ErrorCode writeTrim(uint32_t number, uint32_t code) = 0;
+
+    // ---- Hooks that are called with the device locked
+    virtual ErrorCode store(CaliStorage command) { return writeTrim(uint32_t(command), 0); }
+    virtual void codesLoaded() {} // and all states forgotten
+    // Switches to the subject's range or source, where its trims are reached through these.
+    virtual ErrorCode select(const CaliSubject&) { return Success; }
+    // By default from its trims. `codes` comes with their count.
+    virtual ErrorCode readCodes(const CaliSubject& subject, CaliCodes& codes);
+    // By default selects the subject and reads its codes. `codes` comes with what it showed before.
+    virtual ErrorCode startAdjustment(const CaliSubject& subject, CaliCodes& codes);
+    // By default writes the code to its trim. `codes` comes with the code, and may get a value.
+    // `ErrorFuncNotInited` when the device is no longer set up for the subject.
+    virtual ErrorCode adjust(const CaliSubject& subject, CaliCodes& codes);
+    virtual ErrorCode prepareRun(const CaliSection&) { return Success; }
+    // Switches the calibration source off and puts the program's settings in force again.
+    virtual ErrorCode cleanUp(CaliWork ended) = 0;
+    virtual bool clockedWorkRuns(const CaliSection& section) const;
+
+    // ---- Hooks of the worker, which does not hold the device's lock
+    // By default calibrates the subjects in their order, until one fails.
+    virtual void run(const CaliSection& section);
+    // Finds the subject's codes and writes them. `codes` is what it shows afterwards.
+    virtual bool calibrate(const CaliSubject&, CaliCodes& /*codes*/) { return false; }
+    // Whether the worker keeps the subject's value fresh while it is adjusted, and one such measurement. The
+    // adjustment ends when there is none.
+    virtual bool isWatched(const CaliSubject&) const { return false; }
+    virtual std::optional<double> watch(const CaliSubject&) { return std::nullopt; }
+
+    // ---- Other hooks
+    // The answer to a start or a code for an id that is not for it.
+    virtual ErrorCode refuse(ObjectId, CaliWork /*asked*/) const { return ErrorFuncNotSpted; }
+    // A program terminates the run and waits for its end.
+    virtual void terminateRun() { m_worker.askToStop(); }
+
+    // ---- For hooks
+    // On the worker, waits and means fail as soon as it shall stop; anywhere else they take their time.
+    bool stopping() const;
+    bool pause(uint32_t milliseconds) const;
+    // `ErrorFuncBusy` when patience runs out.
+    ErrorCode waitUntil(const std::function<bool()>& ready, Patience patience) const;
+    // Of whole measurements only: none when a sample is missing.
+    using Measure = std::function<std::optional<double>()>;
+    std::optional<double> mean(uint32_t count, const Measure& sample) const;
+    // Moves a code by 1 until what `measure` finds with it lies in the window. The value rises with the code.
+    static bool search(uint32_t& code, CodeLimits limits, uint32_t moves, CaliWindow window,
+                       const Measure& measure);
+
+    // One step of a run: the subject runs while `step` does. Its result shows when the next step begins or
+    // the run is over, so a program that has seen it finds the next subject running, or the module free.
+    bool runStep(const CaliSubject& subject, const std::function<bool(CaliCodes&)>& step);
+    // Writes a code on trial: the trim gets its former one back if the step fails before `keepTrims`.
+    bool tryTrim(uint32_t number, uint32_t code);
+    void keepTrims() { m_run.formerCodes.clear(); }
+
+    // Reads these properties of a module and writes them back, so that it sends them to the device anew.
+    // Fails only when the device does not take them.
+    static ErrorCode reapply(DaqModule* module, std::initializer_list<PropertyId> properties);
+
+    CaliWork work() const;
+    bool runsClocked(uint32_t stateAt) const { return m_kernel.read<uint32_t>(stateAt) == Running; }
+    const CaliSubject* adjusted() const; // null outside an adjustment
+    std::optional<CaliCodes> shown(ObjectId id) const;
+    void show(ObjectId id, CaliState state, const CaliCodes& codes);
+
+    const CaliTree m_tree;
+    DaqAiModule* const m_inputs; // null where the device has none
+    DaqAoModule* const m_outputs;
+
+private:
+    struct Record {
+        CaliState state;
+        CaliCodes codes;
+    };
+
+    struct Run {
+        const CaliSection* section = nullptr;
+        bool failed = false;
+        const CaliSubject* last = nullptr; // whose result is not shown yet
+        Record result = {};
+        std::map<uint32_t, uint32_t> formerCodes = {}; // of the trims on trial
+    };
+
+    template <class Object>
+    uint32_t copyText(const Object* object, CaliText Object::*text, uint32_t capacity, wchar_t* buffer) const;
+    const CaliSubject& listedOrNot(ObjectId id) const;
+    const CaliSubject* manualSubject(ObjectId id) const;
+
+    std::optional<Record> report(ObjectId id);
+    CaliCodes look(const CaliSubject& subject);
+    ErrorCode useStorage(CaliStorage command, bool wanted = true);
+
+    bool isFree();
+    ErrorCode beginRun(const CaliSection& section);
+    void showSection(const CaliSection& section, CaliState state);
+    ErrorCode startWorker(std::function<void()> procedure);
+    void keepWatching(const CaliSubject& subject);
+    void takeBackTrials();
+    void publishResult();
+    void publishEnd(bool inForce);
+    ErrorCode endWork(CaliState unfinished);
+    ErrorCode finish(CaliState unfinished);
+
+    std::mutex m_turn; // one start or end at a time; taken before the device's lock, never by the worker
+
+    // Programs look at these while the worker has the device. What `m_work` says changes with both locks
+    // held.
+    mutable std::recursive_mutex m_stateLock;
+    CaliWork m_work = CaliWork::None;
+    const CaliSubject* m_adjusted = nullptr;
+    std::map<ObjectId, Record> m_records;
+    std::atomic<int32_t> m_language = LanguageEnglish;
+
+    Run m_run; // the worker's own
+    XThread m_worker;
+};
+
+#endif

@@ -1,0 +1,83 @@
+#include "drivers/common/calibration/card_cali_module.h"
+
+#include <bit>
+
+CardCaliModule::CardCaliModule(DeviceModule& device, CaliTree tree, const TrimPort& port)
+    : CaliModule(device, std::move(tree))
+    , m_port(port)
+{
+}
+
+ErrorCode CardCaliModule::waitForPort() const
+{
+    return waitUntil([this] { return get(m_port.busy) == 0; }, m_port.patience);
+}
+
+ErrorCode CardCaliModule::readTrim(uint32_t number, uint32_t& code)
+{
+    const std::lock_guard hold(m_kernel);
+    if (ErrorCode result = waitForPort()) {
+        return result;
+    }
+    set(m_port.command, kReadTrim | number);
+    if (ErrorCode result = waitForPort()) {
+        return result;
+    }
+    code = get(m_port.data);
+    return Success;
+}
+
+ErrorCode CardCaliModule::writeTrim(uint32_t number, uint32_t code)
+{
+    const std::lock_guard hold(m_kernel);
+    if (ErrorCode result = waitForPort()) {
+        return result;
+    }
+    set(m_port.data, code);
+    set(m_port.command, number);
+    return m_port.waitsForWrites ? waitForPort() : Success;
+}
+
+uint32_t CardCaliModule::readWhole(RegisterField field) const
+{
+    return field.size == 1   ? m_registers.read<uint8_t>(field.offset)
+           : field.size == 2 ? m_registers.read<uint16_t>(field.offset)
+                             : m_registers.read<uint32_t>(field.offset);
+}
+
+uint32_t CardCaliModule::get(RegisterField field) const
+{
+    return (readWhole(field) & field.mask) >> std::countr_zero(field.mask);
+}
+
+void CardCaliModule::set(RegisterField field, uint32_t value)
+{
+    const std::lock_guard hold(m_kernel);
+    if (~field.mask != 0) {
+        value = (readWhole(field) & ~field.mask) | (value << std::countr_zero(field.mask) & field.mask);
+    }
+    if (field.size == 1) {
+        m_registers.write(field.offset, uint8_t(value));
+    } else if (field.size == 2) {
+        m_registers.write(field.offset, uint16_t(value));
+    } else {
+        m_registers.write(field.offset, value);
+    }
+}
+
+void CardCaliModule::borrow(RegisterField field, uint32_t value)
+{
+    const std::lock_guard hold(m_kernel);
+    const auto isField = [&](const auto& borrowed) { return borrowed.first == field; };
+    if (std::ranges::none_of(m_borrowed, isField)) {
+        m_borrowed.emplace_back(field, get(field));
+    }
+    set(field, value);
+}
+
+void CardCaliModule::giveBack()
+{
+    for (; !m_borrowed.empty(); m_borrowed.pop_back()) {
+        set(m_borrowed.back().first, m_borrowed.back().second);
+    }
+}

@@ -1,0 +1,18 @@
+// The calibration of the KX-648: four references by hand, then each range on channel 0, for all channels.
+#ifndef KX648_CALIBRATION_H
+#define KX648_CALIBRATION_H
+
+#include "drivers/common/calibration/two_point_module.h"
+
+class Kx648Calibration : public TwoPointModule {
+public:
+    explicit Kx648Calibration(DeviceModule& device);
+
+protected:
+    ErrorCode select(const CaliSubject& subject) override;
+    ErrorCode prepareRun(const CaliSection& section) override;
+    bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
+    ErrorCode reapplySettings() override;
+};
+
+#endif
