@@ -4,96 +4,72 @@
 //
 // --force also writes a version that is not newer. For a simulated device, sim/make_firmware makes a file.
 #include <chrono>
-#include <clocale>
-#include <cstdio>
-#include <cstdlib>
 #include <cstring>
 #include <string>
 #include <thread>
 
-#include "zelkctrl.h"
+#include "example.h"
 
 namespace {
 
 constexpr int kDone = 100; // percent; a negative progress tells of a failure
-
-bool succeeded(ErrorCode result, const char* action)
-{
-    if (ZelFailed(result)) {
-        std::fprintf(stderr, "%s: error %08X\n", action, unsigned(result));
-    }
-    return !ZelFailed(result);
-}
 
 FirmwareImpl* itemOf(XArray* items, int number)
 {
     return static_cast<FirmwareImpl*>(TArray_getItem(items, number));
 }
 
-bool download(FirmwareImpl* item)
+void download(FirmwareImpl* item)
 {
-    if (!succeeded(TFirmware_Overwrite(item, FwMandatory, nullptr), "Starting")) {
-        return false;
-    }
+    check(TFirmware_Overwrite(item, FwMandatory, nullptr), "Starting");
     int progress = 0;
-    while (progress >= 0 && progress < kDone) {
-        std::printf("\r%3d %%", progress);
-        std::fflush(stdout);
+    while (progress != kDone) {
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
         progress = TFirmware_getOverwriteProgressing(item);
+        if (progress < 0) {
+            fprintf(stderr, "\nThe download has failed (%d).\n", progress);
+            exit(1);
+        }
+        printf("\r%3d %%", progress);
+        fflush(stdout);
     }
-    if (progress != kDone) {
-        std::fprintf(stderr, "\nThe download has failed (%d).\n", progress);
-        return false;
-    }
-    std::printf("\r%3d %%\n", progress);
-    return true;
+    printf("\n");
 }
 
 // A file names the item that it is for.
-bool update(XArray* items, const char* file, bool force)
+void update(XArray* items, const char* file, bool force)
 {
-    std::wstring path(std::strlen(file) + 1, L'\0');
-    std::mbstowcs(path.data(), file, path.size());
+    std::wstring path(strlen(file) + 1, L'\0');
+    mbstowcs(path.data(), file, path.size());
     ErrorCode result = ErrorNotCompatible;
     FirmwareImpl* item = nullptr;
     for (int number = 0; number < TArray_getLength(items) && result == ErrorNotCompatible; number++) {
         item = itemOf(items, number);
         result = TFirmware_LoadFwFile(item, path.c_str());
     }
-    if (!succeeded(result, file)) {
-        return false;
-    }
-    std::printf("%s holds version %ls of %ls.\n", file, TFirmware_getVersionOnFile(item),
-                TFirmware_getDescription(item));
+    check(result, file);
+    printf("%s holds version %ls of %ls.\n", file, TFirmware_getVersionOnFile(item),
+           TFirmware_getDescription(item));
     if (result == WarningFileMismatch && !force) {
-        std::printf("That is not newer: nothing is written without --force.\n");
-        return true;
+        printf("That is not newer: nothing is written without --force.\n");
+        return;
     }
-    std::printf("%ls\n", TFirmware_getNotice(item));
-    return download(item);
+    printf("%ls\n", TFirmware_getNotice(item));
+    download(item);
 }
 
 } // namespace
 
 int main(int argc, char** argv)
 {
-    std::setlocale(LC_CTYPE, "C.UTF-8");
-    const char* description = argc > 1 ? argv[1] : "KX-679,BID#0";
-    DeviceInformation device = {
-        .DeviceNumber = -1, .DeviceMode = ModeWrite, .ModuleIndex = 0, .Description = {}};
-    std::mbstowcs(device.Description, description, MAX_DEVICE_DESC_LEN - 1);
-
-    DaqCtrlBaseImpl* control = TDaqCtrlBase_Create(CtrlFirmware);
-    bool good = succeeded(TDaqCtrlBase_setSelectedDevice(control, &device), description);
+    DaqCtrlBaseImpl* control = openControl(CtrlFirmware, argc > 1 ? argv[1] : "KX-679,BID#0");
     XArray* items = TFirmwareCtrl_getFirmwares(control);
     for (int number = 0; number < TArray_getLength(items); number++) {
         FirmwareImpl* item = itemOf(items, number);
-        std::printf("%ls: version %ls\n", TFirmware_getDescription(item), TFirmware_getVersionOnDevice(item));
+        printf("%ls: version %ls\n", TFirmware_getDescription(item), TFirmware_getVersionOnDevice(item));
     }
-    if (good && argc > 2) {
-        good = update(items, argv[2], argc > 3 && std::strcmp(argv[3], "--force") == 0);
+    if (argc > 2) {
+        update(items, argv[2], argc > 3 && strcmp(argv[3], "--force") == 0);
     }
     TDaqCtrlBase_Dispose(control);
-    return good ? 0 : 1;
 }
