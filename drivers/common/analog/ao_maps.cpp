@@ -33,9 +33,9 @@ double AoModule::referenceOf(ValueRange range) const
     }
 }
 
-bool AoModule::isInRange(uint32_t channel, ValueRange range) const
+ValueRange AoModule::mappedRange(uint32_t channel) const
 {
-    return m_maps[channel] && m_maps[channel]->range() == range;
+    return m_maps[channel] ? m_maps[channel]->range() : V_OMIT;
 }
 
 // The channel's map is not one of the range in force.
@@ -68,6 +68,10 @@ void AoModule::rebuildMap(uint32_t channel, std::optional<double> ownReference)
 void AoModule::buildMap(uint32_t, const VRG_INFO& range, double reference, SCALE_TABLE* table) const
 {
     AoBuildVoltageMapFunc(&range, uint32_t(std::bit_width(m_spec.highestCode)), false, reference, table);
+    // Before a reference is told there is no line, and 0 V, which lies below it, would give the highest code.
+    if (isExternal(ValueRange(range.VrgType)) && reference == 0) {
+        table->Pieces[0].Coef[0] = 0;
+    }
 }
 
 // Turns the number that a program gave into that of a channel.

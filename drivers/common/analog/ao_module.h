@@ -60,7 +60,7 @@ private:
     bool isStale(uint32_t channel) const;
     void refreshMaps();
     void rebuildMap(uint32_t channel, std::optional<double> ownReference = {});
-    bool isInRange(uint32_t channel, ValueRange range) const;
+    ValueRange mappedRange(uint32_t channel) const;
     ErrorCode resolveChannel(uint32_t& channel, WrongChannel rule) const;
 
     ErrorCode readRanges(const PropertyAccess& access);

@@ -90,7 +90,7 @@ ErrorCode AoModule::readRanges(const PropertyAccess& access)
     }
     ValueRange ranges[kMaxOutputs];
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        ranges[channel] = m_maps[channel] ? m_maps[channel]->range() : V_OMIT;
+        ranges[channel] = mappedRange(channel);
     }
     return DefCopyPtr(ranges, m_spec.channels * uint32_t(sizeof *ranges), access.buffer, access.size);
 }
@@ -134,7 +134,7 @@ ErrorCode AoModule::referenceProperty(const PropertyAccess& access, ValueRange r
         return ErrorDeviceIoTimeOut;
     }
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        if (isInRange(channel, range)) {
+        if (mappedRange(channel) == range) {
             rebuildMap(channel);
         }
     }
@@ -155,7 +155,7 @@ ErrorCode AoModule::channelReferencesProperty(const PropertyAccess& access)
     }
     m_kernel.store(offset, references, size);
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        if (isInRange(channel, V_ExternalRefUnipolar) || isInRange(channel, V_ExternalRefBipolar)) {
+        if (isExternal(mappedRange(channel))) {
             rebuildMap(channel, references[channel]);
         }
     }

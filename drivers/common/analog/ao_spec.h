@@ -9,6 +9,12 @@
 
 constexpr uint32_t kMaxOutputs = 32;
 
+// The range is scaled by a voltage from outside.
+constexpr bool isExternal(ValueRange range)
+{
+    return range == V_ExternalRefUnipolar || range == V_ExternalRefBipolar;
+}
+
 // Where the shared block has the voltages at the inputs for an external reference, as programs have told
 // them. 64-bit floating point.
 struct ReferenceLayout {

@@ -30,7 +30,7 @@ uint32_t wholeCode(double code, double highest)
 std::optional<Ramp> asRamp(const ScaleMap& map, uint32_t highest)
 {
     const MapFuncPiece* const flat = map.pieces();
-    if (map.size() != 2 * sizeof *flat || flat->Degree != 1 || flat->Coef[1] != 0) {
+    if (map.pieceCount() != 2 || flat->Degree != 1 || flat->Coef[1] != 0) {
         return std::nullopt;
     }
     const MapFuncPiece* const line = nextPiece(flat);
@@ -67,8 +67,17 @@ void scaleChannel(const ScaleMap& map, const double* values, uint32_t* codes, si
 
 uint32_t scaleToCode(const ScaleMap& map, double value, uint32_t highest)
 {
-    const double finite = std::clamp(value, -DBL_MAX, DBL_MAX); // a flat piece would multiply infinity by 0
-    return isnan(value) ? 0 : wholeCode(map(finite) + roundingSlack(highest), highest);
+    if (isnan(value)) {
+        return 0;
+    }
+    const MapFuncPiece* piece = map.pieces();
+    for (uint32_t left = map.pieceCount(); left > 1 && piece->UpperLimit < value; left--) {
+        piece = nextPiece(piece);
+    }
+    const double limit = piece->UpperLimit;
+    // Not infinity: times the slope of a flat piece, that is no number.
+    const double input = std::max(std::min(value, limit), -DBL_MAX);
+    return wholeCode(evaluateMap(piece, 1, input) + roundingSlack(highest), highest);
 }
 
 // Channel by channel, so that a map's numbers stay in registers, and in stretches that stay in the cache.

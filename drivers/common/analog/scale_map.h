@@ -32,6 +32,7 @@ public:
     ErrorCode setPieces(const MapFuncPiece* pieces, uint32_t size);
 
     const MapFuncPiece* pieces() const { return m_pieces; }
+    uint32_t pieceCount() const { return m_pieceCount; }
     uint32_t size() const { return SizeOfMapFuncPieces(m_pieces, m_pieceCount); }
     ValueRange range() const { return ValueRange(m_built.table.VrgType); }
     uint32_t gain() const { return m_built.table.Gain; }

@@ -1,0 +1,85 @@
+// Plays a wave form at a device's last analog output, by the device's own clock, and reads it back at the
+// last analog input. Connect the two with a wire.
+//
+//     play ["description of the device"]
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <vector>
+
+#include "example.h"
+
+namespace {
+
+constexpr double kRate = 2000;     // samples a second, out and in
+constexpr int kPeriod = 400;       // samples
+constexpr double kAmplitude = 2;   // volts
+constexpr double kMiddle = 2.5;    // so that the wave fits into every range that a device starts in
+constexpr double kTolerance = 0.1; // volts
+constexpr int kShownSamples = 16;  // one in so many
+constexpr int32_t kTimeout = 5000; // milliseconds
+
+// The buffer holds one period, and the device goes round and round it. A program with more to say would call
+// `TBufferedAoCtrl_SetData` again from a handler of `EvtBufferedAoDataTransmitted`.
+void startPlaying(DaqCtrlBaseImpl* output)
+{
+    ScanChannelImpl* scan = TBufferedAoCtrl_getScanChannel(output);
+    check(TScanChannel_setChannelStart(scan, TAoCtrlBase_getChannelCount(output) - 1), "Output channel");
+    check(TScanChannel_setChannelCount(scan, 1), "Number of outputs");
+    check(TScanChannel_setSamples(scan, kPeriod), "Length of the buffer");
+    check(TConvertClock_setRate(TBufferedAoCtrl_getConvertClock(output), kRate), "Output rate");
+    check(TBufferedAoCtrl_setStreaming(output, true), "Playing without an end");
+
+    double volts[kPeriod];
+    for (int i = 0; i < kPeriod; i++) {
+        volts[i] = kMiddle + kAmplitude * std::sin(2 * M_PI * i / kPeriod);
+    }
+    check(TBufferedAoCtrl_SetData(output, sizeof(double), kPeriod, volts), "Filling the buffer");
+    check(TBufferedAoCtrl_Start(output), "Starting the output");
+}
+
+// From wherever in the wave the output is just then.
+std::vector<double> readPeriod(DaqCtrlBaseImpl* input)
+{
+    ConversionImpl* conversion = TWaveformAiCtrl_getConversion(input);
+    check(TConversion_setChannelStart(conversion, TAiCtrlBase_getChannelCount(input) - 1), "Input channel");
+    check(TConversion_setChannelCount(conversion, 1), "Number of inputs");
+    check(TConversion_setClockRate(conversion, kRate), "Sample rate");
+    RecordImpl* record = TWaveformAiCtrl_getRecord(input);
+    check(TRecord_setSectionLength(record, kPeriod), "Section length");
+    check(TRecord_setSectionCount(record, 1), "Number of sections");
+    check(TWaveformAiCtrl_Start(input), "Starting the input");
+
+    std::vector<double> volts(kPeriod);
+    check(TWaveformAiCtrl_GetData(input, sizeof(double), kPeriod, volts.data(), kTimeout, nullptr, nullptr,
+                                  nullptr, nullptr),
+          "Taking samples");
+    return volts;
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    const char* description = argc > 1 ? argv[1] : "KX-679,BID#0";
+    DaqCtrlBaseImpl* output = openControl(CtrlBufferedAo, description);
+    DaqCtrlBaseImpl* input = openControl(CtrlWaveformAi, description);
+    startPlaying(output);
+    const std::vector<double> volts = readPeriod(input);
+    check(TBufferedAoCtrl_Stop(output, StopAtOnce), "Stopping the output");
+    TDaqCtrlBase_Dispose(input);
+    TDaqCtrlBase_Dispose(output);
+
+    for (size_t i = 0; i < volts.size(); i += kShownSamples) {
+        std::printf("%6.3f s %7.3f V %*s\n", double(i) / kRate, volts[i], std::max(1, int(volts[i] * 12)),
+                    "*");
+    }
+    const auto [lowest, highest] = std::ranges::minmax(volts);
+    std::printf("Played %.3f to %.3f V, read %.3f to %.3f V.\n", kMiddle - kAmplitude, kMiddle + kAmplitude,
+                lowest, highest);
+    if (std::abs(lowest - (kMiddle - kAmplitude)) > kTolerance ||
+        std::abs(highest - (kMiddle + kAmplitude)) > kTolerance) {
+        std::fprintf(stderr, "Is the last output connected to the last input?\n");
+        return 1;
+    }
+}

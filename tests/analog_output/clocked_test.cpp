@@ -1,0 +1,287 @@
+// Clocked output from a program's side: each sample reaches its terminal once and in order.
+#include <future>
+#include <thread>
+
+#include "kvx_functions.h"
+#include "tests/analog_output/outputs.h"
+#include "tests/support/heard_events.h"
+
+namespace {
+
+constexpr uint32_t kChannels = 2; // the card's last ones
+constexpr uint32_t kScans = 12;   // of the ring
+constexpr uint32_t kSection = 5;  // scans; refills cross the ring's end
+
+// No two samples near each other are alike.
+double sampleAt(uint32_t index)
+{
+    return index * 37 % 101 / 101.0 * 1.8 - 0.9;
+}
+
+struct Played {
+    uint32_t channel;
+    double value;
+};
+
+void expectPlayed(const OutputCard& outputs, const std::vector<Played>& played, uint32_t scans)
+{
+    ASSERT_EQ(played.size(), scans * kChannels);
+    for (uint32_t i = 0; i < played.size(); i++) {
+        ASSERT_EQ(played[i].channel, outputs.channels - kChannels + i % kChannels) << "sample " << i;
+        ASSERT_TRUE(outputs.isNear(played[i].channel, played[i].value, sampleAt(i))) << "sample " << i;
+    }
+}
+
+// What handlers use must outlast the control.
+struct Record {
+    std::vector<Played> played;
+    HeardEvents<BfdAoEventArgs> heard;
+    uint32_t written = 0; // samples
+};
+
+struct Player : Record, OutputControl {
+    explicit Player(uint32_t product)
+        : OutputControl(product, CtrlBufferedAo)
+    {
+        setRanges(V_Neg10To10);
+        TAoChannel_setValueRange(channel(channels - 1), product == ProductRV862 ? V_Neg1To1 : V_Neg5To5);
+        ScanChannelImpl* const scan = TBufferedAoCtrl_getScanChannel(control);
+        EXPECT_EQ(TScanChannel_setChannelStart(scan, int32_t(channels - kChannels)), Success);
+        EXPECT_EQ(TScanChannel_setChannelCount(scan, kChannels), Success);
+        TScanChannel_setSamples(scan, kScans);
+        TScanChannel_setIntervalCount(scan, kSection);
+        terminals.watch([this](uint32_t channel, double value) { played.push_back({channel, value}); });
+    }
+
+    void feed(uint32_t samples)
+    {
+        std::vector<double> values(samples);
+        std::ranges::generate(values, [this] { return sampleAt(written++); });
+        EXPECT_EQ(TBufferedAoCtrl_SetData(control, sizeof(double), int32_t(samples), values.data()), Success);
+    }
+
+    void start(bool streaming)
+    {
+        TBufferedAoCtrl_setStreaming(control, streaming);
+        feed(kScans * kChannels);
+        EXPECT_EQ(TBufferedAoCtrl_Start(control), Success);
+    }
+
+    // Returns when the run has begun.
+    std::future<ErrorCode> runOnceBeside()
+    {
+        feed(kScans * kChannels);
+        auto result = std::async(std::launch::async, TBufferedAoCtrl_RunOnce, control);
+        while (!clocked.isRunning() &&
+               result.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready) {
+        }
+        return result;
+    }
+
+    void setTrigger(int32_t index, SignalDrop source, TriggerAction action, int32_t delay) const
+    {
+        TriggerImpl* const trigger = TBufferedAoCtrl_getTrigger(control, index);
+        EXPECT_EQ(TTrigger_setSource(trigger, source), Success);
+        EXPECT_EQ(TTrigger_setEdge(trigger, FallingEdge), Success);
+        EXPECT_EQ(TTrigger_setAction(trigger, action), Success);
+        EXPECT_EQ(TTrigger_setDelayCount(trigger, delay), Success);
+    }
+
+    void expectScans(uint32_t scans) const { expectPlayed(*this, played, scans); }
+    ControlState state() const { return TDaqCtrlBase_getState(control); }
+
+    sim::ClockedOutput& clocked = terminals.clocked;
+};
+
+TEST(ClockedOutput, PlaysABufferOnceAtTheRateAsked)
+{
+    for (const uint32_t product : kClockedProducts) {
+        Player player(product);
+        player.heard.listen(player.control, EvtBufferedAoStopped);
+        EXPECT_EQ(TConvertClock_setRate(TBufferedAoCtrl_getConvertClock(player.control), 5000), Success);
+        player.start(false);
+        EXPECT_NEAR(player.clocked.scanRate(), 5000, 0.6);
+        double value = 0;
+        EXPECT_EQ(player.module().WriteSamples(0, 1, nullptr, &value), ErrorFuncBusy);
+
+        player.kernel.advance(1100);
+        player.expectScans(5);
+        EXPECT_EQ(player.state(), Running);
+        player.kernel.advance(1'000'000);
+        player.expectScans(kScans);
+        EXPECT_EQ(player.heard.next().Id, EvtBufferedAoStopped);
+        EXPECT_EQ(player.state(), Stopped);
+
+        player.start(false); // with the samples that follow
+        player.clocked.play(100);
+        player.expectScans(2 * kScans);
+    }
+}
+
+TEST(ClockedOutput, GoesOnWithoutEndWhileTheHandlerRefills)
+{
+    constexpr uint32_t kSections = 30;
+    for (const uint32_t product : kClockedProducts) {
+        Player player(product);
+        const auto refill = [](void*, void* arguments, void* user) {
+            const auto& transmitted = *static_cast<BfdAoEventArgs*>(arguments);
+            static_cast<Player*>(user)->feed(uint32_t(transmitted.Count));
+            static_cast<Player*>(user)->heard.add(transmitted);
+        };
+        TDaqCtrlBase_addEventHandler(player.control, EvtBufferedAoDataTransmitted, refill, &player);
+        player.heard.listen(player.control, EvtBufferedAoUnderrun);
+        player.start(true);
+        for (uint32_t section = 0; section < kSections; section++) {
+            player.clocked.play(kSection);
+            const BfdAoEventArgs event = player.heard.next();
+            ASSERT_EQ(event.Id, EvtBufferedAoDataTransmitted);
+            ASSERT_EQ(event.Count, int32_t(kSection * kChannels));
+            ASSERT_EQ(event.Offset, int32_t(section * kSection % kScans * kChannels));
+        }
+        EXPECT_EQ(TBufferedAoCtrl_Stop(player.control, StopAtOnce), Success);
+        EXPECT_EQ(player.state(), Stopped);
+        player.clocked.play(kSection);
+        player.expectScans(kSections * kSection);
+    }
+}
+
+TEST(ClockedOutput, AProgramThatRefillsTooLateIsTold)
+{
+    for (const uint32_t product : kClockedProducts) {
+        Player player(product);
+        player.heard.listen(player.control, EvtBufferedAoUnderrun);
+        player.start(true);
+        player.clocked.play(kSection);
+        player.feed(3 * kChannels);
+        player.clocked.play(kScans - kSection + 3);
+        player.expectScans(kScans + 3);
+
+        player.clocked.play(1);
+        const BfdAoEventArgs underrun = player.heard.next();
+        EXPECT_EQ(underrun.Offset, int32_t(3 * kChannels));
+        EXPECT_GT(underrun.Count, 0);
+    }
+}
+
+TEST(ClockedOutput, WaitsForItsTrigger)
+{
+    const struct {
+        uint32_t product;
+        int32_t trigger;
+        SignalDrop source;
+        int32_t delay;
+    } kCases[] = {
+        {ProductKX679, 0, SignalExternalTrigger0, 0}, {ProductKX679, 1, SignalExternalTrigger1, 0},
+        {ProductKX655, 0, SignalExternalTrigger0, 0}, {ProductKX655, 1, SignalExternalTrigger1, 0},
+        {ProductKL236, 0, SignalExternalTrigger0, 3}, {ProductRV862, 0, SignalExternalTrigger0, 3},
+        {ProductRV862, 1, SignalExternalTrigger0, 3}, {ProductKODA249, 0, SignalChassisLine0, 3},
+        {ProductKODA249, 1, SignalChassisLine1, 3},
+    };
+    for (const auto& row : kCases) {
+        Player player(row.product);
+        player.setTrigger(row.trigger, row.source, TriggerStarts, row.delay);
+        player.start(false);
+        player.clocked.trigger(row.source, RisingEdge);
+        player.clocked.play(50);
+        player.expectScans(0);
+        player.clocked.trigger(row.source, FallingEdge);
+        player.clocked.play(7);
+        player.expectScans(uint32_t(7 - row.delay));
+    }
+}
+
+TEST(ClockedOutput, EndsSomeScansAfterATrigger)
+{
+    for (const uint32_t product : {ProductKL236, ProductRV862, ProductKODA249}) {
+        const SignalDrop source = product == ProductKODA249 ? SignalChassisLine0 : SignalExternalTrigger0;
+        Player player(product);
+        player.setTrigger(0, source, TriggerStops, 3);
+        player.start(true);
+        player.clocked.play(4);
+        player.clocked.trigger(source, FallingEdge);
+        player.clocked.play(50);
+        player.expectScans(7);
+        EXPECT_EQ(player.state(), Stopped);
+    }
+}
+
+TEST(ClockedOutput, ABlockingRunEndsWithItsDataAStopOrARelease)
+{
+    const struct {
+        void (*end)(Player&);
+        uint32_t scans;
+        ControlState state;
+    } kCases[] = {
+        {[](Player& player) { player.clocked.play(kScans); }, kScans, Stopped},
+        {[](Player& player) { TBufferedAoCtrl_Stop(player.control, StopAtOnce); }, 2, Stopped},
+        {[](Player& player) { TBufferedAoCtrl_Release(player.control); }, 2, Idle},
+        {[](Player& player) { TDaqCtrlBase_Cleanup(player.control); }, 2, Uninited},
+    };
+    for (const uint32_t product : kClockedProducts) {
+        for (const auto& row : kCases) {
+            Player player(product);
+            std::future<ErrorCode> run = player.runOnceBeside();
+            player.clocked.play(2);
+            EXPECT_EQ(TAoChannel_getValueRange(player.channel(0)), V_Neg10To10) << "the device is not locked";
+            EXPECT_EQ(run.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
+            row.end(player);
+            EXPECT_EQ(run.get(), Success);
+            player.expectScans(row.scans);
+            EXPECT_EQ(player.state(), row.state);
+        }
+    }
+}
+
+TEST(ClockedOutput, ABlockingRunFailsWhenTheModuleIsUnplugged)
+{
+    for (const uint32_t product : {ProductRV862, ProductRV896, ProductKODA249}) {
+        Player player(product);
+        std::future<ErrorCode> run = player.runOnceBeside();
+        player.card.unplug();
+        EXPECT_EQ(run.get(), ErrorDeviceIoTimeOut);
+    }
+}
+
+TEST(ClockedOutput, TheFlatFunctionsKeepARingFilled)
+{
+    constexpr uint32_t kLength = kScans * kChannels;
+    constexpr uint32_t kRounds = 3;
+    for (const uint32_t product : kClockedProducts) {
+        std::vector<Played> played;
+        const OutputCard outputs(product);
+        outputs.terminals.watch([&](uint32_t channel, double value) { played.push_back({channel, value}); });
+        void* device = nullptr;
+        void* module = nullptr;
+        ASSERT_EQ(KvxDeviceOpen(outputs.card.number, ModeWrite, &device), Success);
+        KvxDeviceGetModuleHandle(device, DaqAo, 0, &module);
+        std::vector ranges(outputs.channels, V_Neg10To10);
+        uint32_t start = outputs.channels - kChannels;
+        uint32_t count = kChannels;
+        KvxPropertyWrite(module, CFG_VrgTypeOfChannels, outputs.channels * 4, ranges.data(), 0);
+        KvxPropertyWrite(module, CFG_ScanChannelStart, sizeof start, &start, 0);
+        KvxPropertyWrite(module, CFG_ScanChannelCount, sizeof count, &count, 0);
+        void* ring = nullptr;
+        ASSERT_EQ(KvxBufferedAoPrepare(module, kLength, &ring), Success);
+
+        uint32_t written = 0;
+        uint32_t position = 0;
+        for (uint32_t scan = 0; scan < kRounds * kScans; scan++) {
+            uint32_t room = 0;
+            uint32_t offset = 0;
+            KvxEventGetLastStatus(module, EvtBufferedAoDataTransmitted, &room, &offset);
+            for (uint32_t i = 0; i < room; i++) {
+                double value = sampleAt(written++);
+                KvxBufferedAoScaleData(module, &value, static_cast<uint32_t*>(ring) + (offset + i) % kLength,
+                                       1, &position);
+            }
+            KvxEventClearFlag(module, EvtBufferedAoDataTransmitted, room, 0);
+            EXPECT_EQ(KvxBufferedAoRun(module), scan == 0 ? Success : ErrorFuncBusy);
+            outputs.terminals.clocked.play(1);
+        }
+        KvxDeviceClose(device);
+        EXPECT_FALSE(outputs.terminals.clocked.isRunning());
+        expectPlayed(outputs, played, kRounds * kScans);
+    }
+}
+
+} // namespace
