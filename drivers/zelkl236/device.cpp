@@ -4,6 +4,7 @@
 // @ao
 #include "drivers/zelkl236/analog_output.h"
 // @dio
+#include "drivers/zelkl236/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -23,6 +24,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ao
                 part<BufferedAoModule, kOutputs, kClockedOutputs>,
                 // @dio
+                part<Kl236Lines, kDigitalLines>,
                 // @ct
                 // @cali
                 // @fw

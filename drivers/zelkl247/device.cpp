@@ -4,6 +4,7 @@
 // @ao
 #include "drivers/zelkl247/analog_output.h"
 // @dio
+#include "drivers/zelkl247/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -29,6 +30,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ao
                 only<ProductKL247B, ProductKL247H>(part<BufferedAoModule, kOutputs, kClockedOutputs>),
                 // @dio
+                part<DioModule, kDigitalLines>,
                 // @ct
                 // @cali
                 // @fw

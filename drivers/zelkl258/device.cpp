@@ -3,6 +3,7 @@
 // @ao
 #include "drivers/zelkl258/analog_output.h"
 // @dio
+#include "drivers/zelkl258/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -21,6 +22,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ao
                 part<BufferedAoModule, kOutputs, kClockedOutputs>,
                 // @dio
+                part<Kl258Lines, kDigitalLines>,
                 // @ct
                 // @cali
                 // @fw

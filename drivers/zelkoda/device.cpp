@@ -8,6 +8,7 @@
 // @ao
 #include "drivers/zelkoda/analog_output.h"
 // @dio
+#include "drivers/zelkoda/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -44,6 +45,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog2>,
                 // @ao
                 // @dio
+                part<KodaLines, kLines161>,
                 // @ct
                 // @cali
                 // @fw
@@ -66,6 +68,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog6>,
                 // @ao
                 // @dio
+                part<KodaLines, kLines173>,
                 // @ct
                 // @cali
                 // @fw
@@ -83,6 +86,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog2>,
                 // @ao
                 // @dio
+                part<KodaLines, kLines185>,
                 // @ct
                 // @cali
                 // @fw

@@ -2,6 +2,7 @@
 #include "drivers/common/device/device_spec.h"
 // @ao
 // @dio
+#include "drivers/zelkx492b/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -28,6 +29,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 // @ao
                 // @dio
+                part<DioModule, kLines492>,
                 // @ct
                 // @cali
                 // @fw
@@ -46,6 +48,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 // @ao
                 // @dio
+                part<HalfPortLines, kLines459>,
                 // @ct
                 // @cali
                 // @fw
@@ -64,6 +67,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 // @ao
                 // @dio
+                part<HalfPortLines, kLines438>,
                 // @ct
                 // @cali
                 // @fw

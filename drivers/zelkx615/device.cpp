@@ -2,6 +2,7 @@
 #include "drivers/common/device/device_spec.h"
 // @ao
 // @dio
+#include "drivers/zelkx615/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -19,6 +20,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 // @ao
                 // @dio
+                part<Kx615Lines, kDigitalLines>,
                 // @ct
                 // @cali
                 // @fw

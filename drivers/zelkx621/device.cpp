@@ -3,6 +3,7 @@
 #include "drivers/zelkx621/analog_input.h"
 // @ao
 // @dio
+#include "drivers/zelkx621/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -26,6 +27,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 only<ProductKX621L>(part<Kx621Inputs, kInputs4, kClockedInputs>),
                 // @ao
                 // @dio
+                part<DioModule, kDigitalLines>,
                 // @ct
                 // @cali
                 // @fw

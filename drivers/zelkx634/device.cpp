@@ -3,6 +3,7 @@
 #include "drivers/zelkx634/analog_input.h"
 // @ao
 // @dio
+#include "drivers/zelkx634/digital_lines.h"
 // @ct
 // @cali
 #include "drivers/zelkx634/calibration.h"
@@ -22,6 +23,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Kx634Inputs, kInputs, kClockedInputs>,
                 // @ao
                 // @dio
+                part<DioModule, kDigitalLines>,
                 // @ct
                 // @cali
                 part<Kx634Calibration>,

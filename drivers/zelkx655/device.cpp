@@ -4,6 +4,7 @@
 // @ao
 #include "drivers/zelkx655/analog_output.h"
 // @dio
+#include "drivers/zelkx655/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -27,6 +28,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ao
                 part<Kx655Outputs, kOutputs, kClockedOutputs>,
                 // @dio
+                part<FirstGenerationLines, kDigitalLines>,
                 // @ct
                 // @cali
                 // @fw

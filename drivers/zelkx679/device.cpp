@@ -4,6 +4,7 @@
 // @ao
 #include "drivers/zelkx679/analog_output.h"
 // @dio
+#include "drivers/zelkx679/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -28,6 +29,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ao
                 part<Kx679Outputs, kOutputs, kClockedOutputs>,
                 // @dio
+                part<FirstGenerationLines, kDigitalLines>,
                 // @ct
                 // @cali
                 // @fw

@@ -2,6 +2,7 @@
 #include "drivers/common/device/device_spec.h"
 // @ao
 // @dio
+#include "drivers/zelkx981/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -18,6 +19,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 // @ao
                 // @dio
+                part<Kx981Lines>,
                 // @ct
                 // @cali
                 // @fw

@@ -2,6 +2,7 @@
 #include "drivers/common/device/device_spec.h"
 // @ao
 // @dio
+#include "drivers/zelkxdio/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -28,6 +29,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 // @ao
                 // @dio
+                part<Kx4xxLines>,
                 // @ct
                 // @cali
                 // @fw

@@ -2,6 +2,7 @@
 #include "drivers/common/device/device_spec.h"
 // @ao
 // @dio
+#include "drivers/zelkxdioh/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -32,6 +33,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 // @ao
                 // @dio
+                part<Kx4xxHLines>,
                 // @ct
                 // @cali
                 // @fw

@@ -3,6 +3,7 @@
 #include "drivers/zelnm527/analog_input.h"
 // @ao
 // @dio
+#include "drivers/zelnm527/digital_lines.h"
 // @ct
 // @cali
 #include "drivers/zelnm527/calibration.h"
@@ -27,6 +28,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 only<ProductNM527L>(part<AiModule, kInputs4, kClockedInputs>),
                 // @ao
                 // @dio
+                part<DioModule, kDigitalLines>,
                 // @ct
                 // @cali
                 part<Nm527Calibration>,

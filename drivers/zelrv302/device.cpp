@@ -4,6 +4,7 @@
 // @ao
 #include "drivers/zelrv302/analog_output.h"
 // @dio
+#include "drivers/zelrv302/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -33,6 +34,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 only<ProductRV302>(part<AoModule, kOutputs302>),
                 only<ProductRV318>(part<AoModule, kOutputs318>),
                 // @dio
+                part<DioModule, kDigitalLines>,
                 // @ct
                 // @cali
                 // @fw

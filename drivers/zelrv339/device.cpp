@@ -2,6 +2,7 @@
 #include "drivers/common/device/device_spec.h"
 // @ao
 // @dio
+#include "drivers/zelrv339/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -28,6 +29,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 // @ao
                 // @dio
+                only<ProductRV339BE>(part<Rv339Lines, kSixPorts>),
+                only<ProductRV339LBE>(part<Rv339Lines, kThreePorts>),
                 // @ct
                 // @cali
                 // @fw

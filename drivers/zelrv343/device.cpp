@@ -2,6 +2,7 @@
 #include "drivers/common/device/device_spec.h"
 // @ao
 // @dio
+#include "drivers/zelrv343/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -24,6 +25,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 // @ao
                 // @dio
+                part<DioModule, kDigitalLines>,
                 // @ct
                 // @cali
                 // @fw

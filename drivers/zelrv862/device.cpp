@@ -5,6 +5,7 @@
 // @ao
 #include "drivers/zelrv862/analog_output.h"
 // @dio
+#include "drivers/zelrv862/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -32,6 +33,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ao
                 part<Rv862Outputs, kOutputs, kClockedOutputs>,
                 // @dio
+                part<DioModule, kDigitalLines>,
                 // @ct
                 // @cali
                 // @fw

@@ -2,6 +2,7 @@
 #include "sim/family.h"
 // @ao
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -14,6 +15,22 @@ namespace {
 // @ao
 
 // @dio
+constexpr DigitalLinesModel kLines = {
+    .inputs = {2, 0x154},
+    .outputs = {2, 0x1D0},
+    .outputCopy = 0x56,
+    .circuitTypes = {0x62, 2},
+    .filterMasks = {0x5C, 2},
+    .blockTime = {.code = {0x58, 4}, .count = 16},
+    .rising = {0x64, 2},
+    .falling = {0x66, 2},
+    .patternMasks = {0xB4, 2},
+    .patternValues = {0xB6, 2},
+    .events = {.words = 0x1AC,
+               .rows = {{EvtDiintChannel000, 12}, {EvtDiPmintPort000, 2}},
+               .snapshots = 0x6A,
+               .recordSize = 4},
+};
 
 // @ct
 
@@ -41,6 +58,7 @@ extern const Family hz730 = {
         {
             // @ao
             // @dio
+            module<DigitalLines, kLines>,
             // @ct
             // @cali
             // @fw

@@ -7,6 +7,7 @@
 #include "sim/cards/output_ranges.h"
 #include "sim/modules/analog_output.h"
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -74,6 +75,23 @@ constexpr AnalogOutputModel kOutputs = {
 };
 
 // @dio
+constexpr DigitalLinesModel kLines = {
+    .inputs = {2, 0x378},
+    .outputs = {2, 0x3F4},
+    .directions = {0x61D0, 2},
+    .firstDirection = AllLinesOut,
+    .descriptors = 0x3F9,
+    .filterMasks = {0x61D8, 2},
+    .blockTime = {{0x61D4, 4}},
+    .rising = {0x61DC, 2},
+    .falling = {0x61DE, 2},
+    .patternMasks = {0x61E0, 2},
+    .patternValues = {0x61E2, 2},
+    .events = {.words = 0xC650 + 9 * 4,
+               .rows = {{EvtDiintChannel000, 16}, {EvtDiPmintPort000, 2}},
+               .snapshots = 0x61E8,
+               .recordSize = 4},
+};
 
 // @ct
 
@@ -107,6 +125,7 @@ extern const Family kl236 = {
             // @ao
             module<AnalogOutput, kOutputs>,
             // @dio
+            module<DigitalLines, kLines>,
             // @ct
             // @cali
             // @fw

@@ -8,6 +8,7 @@
 #include "sim/cards/output_ranges.h"
 #include "sim/modules/analog_output.h"
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -73,6 +74,21 @@ constexpr AnalogOutputModel kOutputs = {
 };
 
 // @dio
+constexpr DigitalLinesModel kLines = {
+    .inputs = {2, 0x36C},
+    .outputs = {2, 0x3E8},
+    .outputCopy = 0x6154,
+    .filterMasks = {0x6150, 2},
+    .blockTime = {{0x614C, 4}},
+    .rising = {0x6156, 2},
+    .falling = {0x6158, 2},
+    .patternMasks = {0x615A, 2},
+    .patternValues = {0x615C, 2},
+    .events = {.words = 0xC360 + 9 * 4,
+               .rows = {{EvtDiintChannel000, 16}, {EvtDiPmintPort000, 2}},
+               .snapshots = 0x6162,
+               .recordSize = 4},
+};
 
 // @ct
 
@@ -108,6 +124,7 @@ extern const Family kl247 = {
             // @ao
             only<module<AnalogOutput, kOutputs>, ProductKL247B, ProductKL247H>,
             // @dio
+            module<DigitalLines, kLines>,
             // @ct
             // @cali
             // @fw

@@ -3,6 +3,7 @@
 // @ao
 #include "sim/modules/analog_output.h"
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -54,6 +55,22 @@ constexpr AnalogOutputModel kOutputs = {
 };
 
 // @dio
+constexpr DigitalLinesModel kLines = {
+    .inputs = {2, 0x200},
+    .outputs = {2, 0x27C},
+    .directions = {0x12C, 2},
+    .descriptors = 0x281,
+    .filterMasks = {0x134, 2},
+    .blockTime = {{0x130, 4}},
+    .rising = {0x138, 2},
+    .falling = {0x13A, 2},
+    .patternMasks = {0x13C, 2},
+    .patternValues = {0x13E, 2},
+    .events = {.words = 0x63B0 + 5 * 4,
+               .rows = {{EvtDiintChannel000, 16}, {EvtDiPmintPort000, 2}},
+               .snapshots = 0x144,
+               .recordSize = 4},
+};
 
 // @ct
 
@@ -81,6 +98,7 @@ extern const Family kl258 = {
             // @ao
             module<AnalogOutput, kOutputs>,
             // @dio
+            module<DigitalLines, kLines>,
             // @ct
             // @cali
             // @fw

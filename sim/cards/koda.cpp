@@ -4,6 +4,7 @@
 // @ao
 #include "sim/modules/analog_output.h"
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -235,6 +236,41 @@ constexpr AnalogOutputModel kOutputs249 = {
 };
 
 // @dio
+constexpr DigitalLinesModel kLines161 = {
+    .inputs = {2},
+    .outputs = {2},
+    .inversion = 56,
+    .circuitTypes = {290, 2},
+    .filterMasks = {58, 2},
+    .blockTime = {.code = {60, 1}, .count = 2},
+    .rising = {63, 2},
+    .falling = {65, 2},
+    .patternMasks = {67, 2},
+    .patternValues = {69, 2},
+    .events = {.words = 29308,
+               .rows = {{EvtDiintChannel000, 16}, {EvtDiPmintPort000, 2}},
+               .snapshots = 73,
+               .recordSize = 4},
+};
+
+constexpr DigitalLinesModel kLines173 = {
+    .inputs = {6},
+    .outputs = {6},
+    .inversion = 70,
+    .directions = {64, 6},
+    .filterMasks = {76, 6},
+    .blockTime = {.code = {82, 1}, .count = 6, .start = 8},
+    .rising = {89, 6},
+    .falling = {95, 6},
+    .patternMasks = {101, 6},
+    .patternValues = {107, 6},
+    .events = {.words = 30004,
+               .rows = {{EvtDiintChannel000, 48}, {EvtDiPmintPort000, 6}},
+               .snapshots = 115,
+               .recordSize = 8},
+};
+
+constexpr DigitalLinesModel kLines185 = {.outputs = {2}};
 
 // @ct
 
@@ -262,6 +298,7 @@ extern const Family koda161 = {
         {
             // @ao
             // @dio
+            module<DigitalLines, kLines161>,
             // @ct
             // @cali
             // @fw
@@ -286,6 +323,7 @@ extern const Family koda173 = {
         {
             // @ao
             // @dio
+            module<DigitalLines, kLines173>,
             // @ct
             // @cali
             // @fw
@@ -310,6 +348,7 @@ extern const Family koda185 = {
         {
             // @ao
             // @dio
+            module<DigitalLines, kLines185>,
             // @ct
             // @cali
             // @fw

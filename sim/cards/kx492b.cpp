@@ -2,6 +2,7 @@
 #include "sim/family.h"
 // @ao
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -14,6 +15,58 @@ namespace {
 // @ao
 
 // @dio
+constexpr DigitalLinesModel kLines492 = {
+    .inputs = {1, 0x184},
+    .outputs = {1, 0x284},
+    .outputCopy = 0x4D,
+    .filterMasks = {0x4F, 1},
+    .blockTime = {{0x4E, 1}},
+    .rising = {0x50, 1},
+    .falling = {0x51, 1},
+    .changeMasks = {0x52, 1},
+    .patternMasks = {0x53, 1},
+    .patternValues = {0x54, 1},
+    .events = {.words = 0x28C,
+               .rows = {{EvtDiintChannel000, 8}, {EvtDiPmintPort000, 1}, {EvtDiCosintPort000, 1}},
+               .snapshots = 0x57,
+               .recordSize = 3},
+};
+
+constexpr DigitalLinesModel kLines459 = {
+    .inputs = {12, 0x184},
+    .outputs = {12, 0x384},
+    .directions = {0x4C, 12},
+    .openStates = {0x58, 12},
+    .filterMasks = {0x71, 12},
+    .blockTime = {.code = {0x70, 1}, .start = 1},
+    .rising = {0x7D, 12},
+    .falling = {0x89, 12},
+    .changeMasks = {0x95, 12},
+    .patternMasks = {0xA1, 12},
+    .patternValues = {0xAD, 12},
+    .events = {.words = 0x758,
+               .rows = {{EvtDiintChannel000, 96}, {EvtDiPmintPort000, 12}, {EvtDiCosintPort000, 12}},
+               .snapshots = 0xBB,
+               .recordSize = 14},
+};
+
+constexpr DigitalLinesModel kLines438 = {
+    .inputs = {6, 0x184},
+    .outputs = {6, 0x284},
+    .directions = {0x4C, 6},
+    .openStates = {0x52, 6},
+    .filterMasks = {0x5F, 6},
+    .blockTime = {.code = {0x5E, 1}, .start = 1},
+    .rising = {0x65, 6},
+    .falling = {0x6B, 6},
+    .changeMasks = {0x71, 6},
+    .patternMasks = {0x77, 6},
+    .patternValues = {0x7D, 6},
+    .events = {.words = 0x58C,
+               .rows = {{EvtDiintChannel000, 48}, {EvtDiPmintPort000, 6}, {EvtDiCosintPort000, 6}},
+               .snapshots = 0x85,
+               .recordSize = 8},
+};
 
 // @ct
 
@@ -40,6 +93,7 @@ extern const Family kx492b = {
         {
             // @ao
             // @dio
+            module<DigitalLines, kLines492>,
             // @ct
             // @cali
             // @fw
@@ -64,6 +118,7 @@ extern const Family kx459b = {
         {
             // @ao
             // @dio
+            module<DigitalLines, kLines459>,
             // @ct
             // @cali
             // @fw
@@ -88,6 +143,7 @@ extern const Family kx438b = {
         {
             // @ao
             // @dio
+            module<DigitalLines, kLines438>,
             // @ct
             // @cali
             // @fw

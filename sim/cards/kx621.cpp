@@ -4,6 +4,7 @@
 #include "sim/modules/analog_input.h"
 // @ao
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -59,6 +60,15 @@ constexpr AnalogInputModel kInputs = {
 // @ao
 
 // @dio
+constexpr DigitalLinesModel kLines = {
+    .inputs = {1, 0x300, 0x01},
+    .outputs = {1, 0x304, 0x03},
+    .outputCopy = 0x518D,
+    .filterMasks = {0x518F, 1},
+    .blockTime = {.code = {0x5190, 4}, .start = 1},
+    .edgeCodes = {0x518E, 1},
+    .events = {.words = 0x5198 + 5 * 4, .rows = {{EvtDiintChannel000}}, .snapshots = 0x5196, .recordSize = 1},
+};
 
 // @ct
 
@@ -95,6 +105,7 @@ extern const Family kx621 = {
             module<AnalogInput, kInputs>,
             // @ao
             // @dio
+            module<DigitalLines, kLines>,
             // @ct
             // @cali
             // @fw

@@ -5,6 +5,7 @@
 #include "sim/modules/analog_input.h"
 // @ao
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 #include "sim/modules/two_point_calibration.h"
@@ -68,6 +69,16 @@ constexpr AnalogInputModel kInputs = {
 // @ao
 
 // @dio
+constexpr DigitalLinesModel kLines = {
+    .inputs = {1, 0x258, 0x01},
+    .outputs = {1, 0x2D8, 0x03},
+    .outputCopy = 21098,
+    .filterMasks = {21096, 1},
+    .blockTime = {.code = {21092, 4}, .start = 6},
+    .rising = {21099, 1},
+    .falling = {21100, 1},
+    .events = {.words = 21120, .rows = {{EvtDiintChannel000}}, .snapshots = 21103, .recordSize = 1},
+};
 
 // @ct
 
@@ -118,6 +129,7 @@ extern const Family kx634 = {
             module<AnalogInput, kInputs>,
             // @ao
             // @dio
+            module<DigitalLines, kLines>,
             // @ct
             // @cali
             module<TwoPointCalibration, kCalibration>,

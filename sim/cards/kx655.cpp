@@ -7,6 +7,8 @@
 #include "sim/cards/output_ranges.h"
 #include "sim/modules/analog_output.h"
 // @dio
+#include "sim/card.h"
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -72,6 +74,28 @@ constexpr AnalogOutputModel kOutputs = {
 };
 
 // @dio
+// Three ports of either direction, or two input ports and an output port.
+constexpr DigitalLinesModel digitalLines(uint32_t inputs)
+{
+    const bool fixed = inputs == 2;
+    return {
+        .inputs = {inputs, 0x300},
+        .outputs = {.count = fixed ? 1u : 3u, .registers = 0x300, .first = fixed ? 2u : 0u},
+        .outputCopy = 0x265,
+        .directions = {0x25F, fixed ? 0u : 3u},
+        .openStates = {0x25C, 3},
+        .filterMasks = {0x26E, inputs},
+        .blockTime = {.code = {0x274, 4}, .count = inputs, .start = 1},
+        .edgeCodes = {0x26B, inputs},
+        .changeMasks = {0x2A5, inputs},
+        .patternMasks = {0x2A8, inputs},
+        .patternValues = {0x2AB, inputs},
+        .events = {.words = 0x3C4 + 10 * 4, .portsInTurn = 3, .snapshots = 0x27A, .recordSize = 5},
+    };
+}
+
+constexpr DigitalLinesModel kLines = digitalLines(3);
+constexpr DigitalLinesModel kFixedLines = digitalLines(2);
 
 // @ct
 
@@ -109,6 +133,8 @@ extern const Family kx655 = {
             // @ao
             module<AnalogOutput, kOutputs>,
             // @dio
+            only<module<DigitalLines, kLines>, ProductKX655, ProductQD655>,
+            only<module<DigitalLines, kFixedLines>, ProductQD655B>,
             // @ct
             // @cali
             // @fw

@@ -7,6 +7,8 @@
 #include "sim/cards/output_ranges.h"
 #include "sim/modules/analog_output.h"
 // @dio
+#include "sim/card.h"
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -71,6 +73,28 @@ constexpr AnalogOutputModel kOutputs = {
 };
 
 // @dio
+// Three ports of either direction, or two input ports and an output port.
+constexpr DigitalLinesModel digitalLines(uint32_t inputs)
+{
+    const bool fixed = inputs == 2;
+    return {
+        .inputs = {inputs, 0x300},
+        .outputs = {.count = fixed ? 1u : 3u, .registers = 0x300, .first = fixed ? 2u : 0u},
+        .outputCopy = 0x279,
+        .directions = {0x273, fixed ? 0u : 3u},
+        .openStates = {0x270, 3},
+        .filterMasks = {0x282, inputs},
+        .blockTime = {.code = {0x288, 4}, .count = inputs, .start = 1},
+        .edgeCodes = {0x27F, inputs},
+        .changeMasks = {0x2B9, inputs},
+        .patternMasks = {0x2BC, inputs},
+        .patternValues = {0x2BF, inputs},
+        .events = {.words = 0x3D8 + 10 * 4, .portsInTurn = 3, .snapshots = 0x28E, .recordSize = 5},
+    };
+}
+
+constexpr DigitalLinesModel kLines = digitalLines(3);
+constexpr DigitalLinesModel kFixedLines = digitalLines(2);
 
 // @ct
 
@@ -109,6 +133,8 @@ extern const Family kx679 = {
             // @ao
             module<AnalogOutput, kOutputs>,
             // @dio
+            only<module<DigitalLines, kLines>, ProductKX679, ProductKX679H, ProductQD679>,
+            only<module<DigitalLines, kFixedLines>, ProductQD679_845>,
             // @ct
             // @cali
             // @fw

@@ -2,6 +2,8 @@
 #include "sim/family.h"
 // @ao
 // @dio
+#include "sim/card.h"
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -13,6 +15,42 @@ namespace {
 // @ao
 
 // @dio
+// How many ports of a product have each function
+struct PortCounts {
+    uint32_t product;
+    uint32_t outputs;
+    uint32_t inputs;
+    uint32_t interrupts;
+    uint32_t patterns;
+    uint32_t changes;
+};
+
+constexpr PortCounts kPortCounts[] = {
+    {ProductKX981, 2, 2, 2, 2, 2},
+    {ProductKX981_837, 1, 1, 1, 1, 1},
+    {ProductKX981_838, 1, 2, 1, 2, 0},
+};
+
+std::unique_ptr<Module> digitalLines(Card& card)
+{
+    const PortCounts ports = *std::ranges::find(kPortCounts, card.product.id, &PortCounts::product);
+    return std::make_unique<DigitalLines>(
+        card, DigitalLinesModel{
+                  .inputs = {ports.inputs, 0x104},
+                  .outputs = {ports.outputs, 0x100},
+                  .outputCopy = 0xA2,
+                  .edgeCodes = {0xA5, ports.interrupts},
+                  .changeMasks = {0xC8, ports.changes},
+                  .patternMasks = {0xCA, ports.patterns},
+                  .patternValues = {0xCC, ports.patterns},
+                  .events = {.words = 0x1C4 + 4, .portsInTurn = 2, .snapshots = 0xB2, .recordSize = 4},
+                  .words = {{0x70, ports.outputs},
+                            {0x74, ports.inputs},
+                            {0x78, ports.interrupts},
+                            {0x7C, ports.patterns},
+                            {0x80, ports.changes}},
+              });
+}
 
 // @ct
 
@@ -41,6 +79,7 @@ extern const Family kx981 = {
         {
             // @ao
             // @dio
+            digitalLines,
             // @ct
             // @cali
             // @fw

@@ -2,6 +2,8 @@
 #include "sim/family.h"
 // @ao
 // @dio
+#include "sim/card.h"
+#include "sim/modules/freezing_lines.h"
 // @ct
 // @cali
 // @fw
@@ -14,6 +16,62 @@ namespace {
 // @ao
 
 // @dio
+// How many ports of a product have each function
+struct PortCounts {
+    uint32_t product;
+    uint32_t outputs;
+    uint32_t inputs;
+    uint32_t interrupts;
+    uint32_t patterns;
+    uint32_t changes;
+    uint32_t filters;
+    bool freezes = false;
+    bool turns = false; // its ports into inputs or outputs
+};
+
+// clang-format off
+constexpr PortCounts kPortCounts[] = {
+    {ProductKX446,  2,  2,  2,  2,  2,  2},
+    {ProductKX463,  1,  1,  1,  0,  0,  1},
+    {ProductKX474,  4,  4,  4,  0,  0,  4, true},
+    {ProductKX412,  0,  8,  4,  0,  0,  8},
+    {ProductKX492,  1,  1,  1,  1,  1,  1},
+    {ProductKX438,  6,  6,  6,  6,  6,  6, false, true},
+    {ProductKX459, 12, 12, 12, 12, 12, 12, false, true},
+    {ProductKX416,  2,  2,  2,  2,  2,  2},
+};
+// clang-format on
+
+std::unique_ptr<Module> digitalLines(Card& card)
+{
+    const PortCounts ports = *std::ranges::find(kPortCounts, card.product.id, &PortCounts::product);
+    const uint32_t outputRegisters = 0x40;
+    const uint32_t inputRegisters = ports.turns ? outputRegisters : 0x60;
+    const DigitalLinesModel model = {
+        .inputs = {ports.inputs, inputRegisters},
+        .outputs = {ports.outputs, outputRegisters},
+        .outputCopy = 0x26C,
+        .directions = {0x24C, ports.turns ? ports.outputs : 0},
+        .filterMasks = {0x29C, ports.filters},
+        .blockTime = {.code = {0x2AC, 4}, .count = ports.filters, .start = 60},
+        .edgeCodes = {0x28C, ports.interrupts},
+        .changeMasks = {0x610, ports.changes},
+        .patternMasks = {0x620, ports.patterns},
+        .patternValues = {0x630, ports.patterns},
+        .events = {.words = 0x9D8 + 4, .portsInTurn = 12, .snapshots = 0x2B0 + 18 + 2, .recordSize = 18},
+        .words = {{0x70, ports.outputs},
+                  {0x74, ports.freezes},
+                  {0x78, ports.inputs},
+                  {0x7C, ports.interrupts},
+                  {0x80, ports.patterns},
+                  {0x84, ports.changes},
+                  {0x88, ports.filters},
+                  {0x640, inputRegisters},
+                  {0x644, outputRegisters}},
+    };
+    return ports.freezes ? std::make_unique<FreezingLines>(card, model, 0x238)
+                         : std::make_unique<DigitalLines>(card, model);
+}
 
 // @ct
 
@@ -48,6 +106,7 @@ extern const Family kxdio = {
         {
             // @ao
             // @dio
+            digitalLines,
             // @ct
             // @cali
             // @fw

@@ -3,6 +3,7 @@
 #include "sim/modules/analog_input.h"
 // @ao
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 #include "sim/modules/two_point_calibration.h"
@@ -63,6 +64,22 @@ constexpr AnalogInputModel kInputs = {
 // @ao
 
 // @dio
+constexpr DigitalLinesModel kLines = {
+    .inputs = {4, 0x354},
+    .outputs = {4, 0x454},
+    .outputCopy = 0xB180,
+    .directions = {0xB178, 4},
+    .filterMasks = {0xB188, 4},
+    .blockTime = {.code = {0xB184, 4}, .count = 4},
+    .rising = {0xB18C, 4},
+    .falling = {0xB190, 4},
+    .patternMasks = {0xB270, 4},
+    .patternValues = {0xB274, 4},
+    .events = {.words = 0xB278 + 4 * 4,
+               .rows = {{EvtDiintChannel000, 32}, {EvtDiPmintPort000, 4}},
+               .snapshots = 0xB196,
+               .recordSize = 6},
+};
 
 // @ct
 
@@ -106,6 +123,7 @@ extern const Family nm527 = {
             module<AnalogInput, kInputs>,
             // @ao
             // @dio
+            module<DigitalLines, kLines>,
             // @ct
             // @cali
             module<TwoPointCalibration, kCalibration>,

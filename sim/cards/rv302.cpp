@@ -7,6 +7,7 @@
 #include "sim/card.h"
 #include "sim/modules/analog_output.h"
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -58,6 +59,21 @@ constexpr AnalogOutputModel kOutputs302 = outputs(12);
 constexpr AnalogOutputModel kOutputs318 = outputs(16);
 
 // @dio
+constexpr DigitalLinesModel kLines = {
+    .inputs = {1},
+    .outputs = {1},
+    .inversion = 0x60B0,
+    .filterMasks = {0x60B1, 1},
+    .blockTime = {{0x60B2, 1}},
+    .rising = {0x60B4, 1},
+    .falling = {0x60B5, 1},
+    .patternMasks = {0x60B6, 1},
+    .patternValues = {0x60B7, 1},
+    .events = {.words = 0x6150,
+               .rows = {{EvtDiintChannel000, 8}, {EvtDiPmintPort000}},
+               .snapshots = 0x60BA,
+               .recordSize = 3},
+};
 
 // @ct
 
@@ -95,6 +111,7 @@ extern const Family rv302 = {
             only<module<AnalogOutput, kOutputs302>, ProductRV302>,
             only<module<AnalogOutput, kOutputs318>, ProductRV318>,
             // @dio
+            module<DigitalLines, kLines>,
             // @ct
             // @cali
             // @fw

@@ -2,6 +2,7 @@
 #include "sim/family.h"
 // @ao
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -14,6 +15,19 @@ namespace {
 // @ao
 
 // @dio
+constexpr DigitalLinesModel kLines = {
+    .inputs = {2},
+    .outputs = {2},
+    .inversion = 28,
+    .initialStates = {62, 2},
+    .rising = {30, 2},
+    .falling = {32, 2},
+    .gates = {34, 2},
+    .events = {.words = 116,
+               .rows = {{EvtDiintChannel000}, {EvtDiintChannel008}},
+               .snapshots = 38,
+               .recordSize = 4},
+};
 
 // @ct
 
@@ -37,6 +51,7 @@ extern const Family rv325 = {
         {
             // @ao
             // @dio
+            module<DigitalLines, kLines>,
             // @ct
             // @cali
             // @fw

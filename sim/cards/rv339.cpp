@@ -2,6 +2,7 @@
 #include "sim/family.h"
 // @ao
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -14,6 +15,22 @@ namespace {
 // @ao
 
 // @dio
+// The kernel driver serves six ports, of which the RV-339L-BE brings out three.
+constexpr DigitalLinesModel kLines = {
+    .inputs = {6},
+    .outputs = {6},
+    .inversion = 34,
+    .directions = {28, 6},
+    .directionCodes = true,
+    .initialStates = {98, 6},
+    .rising = {40, 6},
+    .falling = {46, 6},
+    .gates = {52, 6},
+    .events = {.words = 188,
+               .rows = {{EvtDiintChannel016}, {EvtDiintChannel040}},
+               .snapshots = 60,
+               .recordSize = 8},
+};
 
 // @ct
 
@@ -38,6 +55,7 @@ extern const Family rv339 = {
         {
             // @ao
             // @dio
+            module<DigitalLines, kLines>,
             // @ct
             // @cali
             // @fw

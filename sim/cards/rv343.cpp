@@ -2,6 +2,7 @@
 #include "sim/family.h"
 // @ao
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -14,6 +15,15 @@ namespace {
 // @ao
 
 // @dio
+constexpr DigitalLinesModel kLines = {
+    .inputs = {1},
+    .outputs = {1},
+    .inversion = 28,
+    .initialStates = {121, 1},
+    .rising = {29, 1},
+    .falling = {30, 1},
+    .events = {.words = 124, .rows = {{EvtDiintChannel000, 8}}, .snapshots = 33, .recordSize = 3},
+};
 
 // @ct
 
@@ -37,6 +47,7 @@ extern const Family rv343 = {
         {
             // @ao
             // @dio
+            module<DigitalLines, kLines>,
             // @ct
             // @cali
             // @fw

@@ -6,6 +6,7 @@
 // @ao
 #include "sim/modules/analog_output.h"
 // @dio
+#include "sim/modules/digital_lines.h"
 // @ct
 // @cali
 // @fw
@@ -89,6 +90,19 @@ constexpr AnalogOutputModel kOutputs = {
 };
 
 // @dio
+constexpr DigitalLinesModel kLines = {
+    .inputs = {.count = 1, .lines = 0x0F},
+    .outputs = {.count = 1, .lines = 0x0F},
+    .inversion = 0x71B5,
+    .filterMasks = {0x71B4, 1},
+    .blockTime = {.code = {0x71B0, 4}, .start = 7},
+    .rising = {0x71B7, 1},
+    .falling = {0x71B8, 1},
+    .events = {.words = 0x7264 + 9 * 4,
+               .rows = {{EvtDiintChannel000, 4}},
+               .snapshots = 0x71BB,
+               .recordSize = 3},
+};
 
 // @ct
 
@@ -133,6 +147,7 @@ extern const Family rv862 = {
             // @ao
             module<AnalogOutput, kOutputs>,
             // @dio
+            module<DigitalLines, kLines>,
             // @ct
             // @cali
             // @fw

@@ -79,6 +79,7 @@ constexpr uint32_t kBuilt = AI
     // @ao
     | AO
     // @dio
+    | DIO
     // @ct
     // @cali
     // @fw

@@ -228,14 +228,16 @@ ErrorCode DeviceModule::comeBack()
         for (const PartSpec::Made& made : m_parts) {
             made.part->restoreProtection();
         }
-        if (!m_kernel.writable()) {
-            return;
+        if (m_kernel.writable()) {
+            for (const PartSpec::Made& made : m_parts) {
+                made.part->restore();
+            }
+            for (const BlockRange& range : m_spec.ownSettings) {
+                std::copy_n(m_kernel.block() + range.offset, range.size, newBlock + range.offset);
+            }
         }
         for (const PartSpec::Made& made : m_parts) {
-            made.part->restore();
-        }
-        for (const BlockRange& range : m_spec.ownSettings) {
-            std::copy_n(m_kernel.block() + range.offset, range.size, newBlock + range.offset);
+            made.part->rearm();
         }
     });
 }

@@ -30,13 +30,18 @@ ErrorCode EventSet::clear(EventId id)
     return Success;
 }
 
-uint32_t EventSet::wordOf(EventId id) const
+std::optional<uint32_t> EventSet::position(EventId id) const
 {
     for (const EventRow& row : m_spec.rows) {
-        const uint32_t position = uint32_t(id) - uint32_t(row.id);
-        if (position < row.count) {
-            return m_spec.words + (row.word + position) * uint32_t(sizeof(uint32_t));
+        if (isInRow(id, row.id, row.count, row.idStep)) {
+            return row.word + uint32_t(id - row.id) / row.idStep * row.wordStep;
         }
     }
-    return 0;
+    return std::nullopt;
+}
+
+uint32_t EventSet::wordOf(EventId id) const
+{
+    const std::optional<uint32_t> word = position(id);
+    return word ? m_spec.words + *word * uint32_t(sizeof(uint32_t)) : 0;
 }

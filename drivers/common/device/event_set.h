@@ -3,16 +3,25 @@
 #ifndef EVENT_SET_H
 #define EVENT_SET_H
 
+#include <optional>
 #include <span>
 
 #include "drivers/common/device/kern_stub.h"
 
-// `count` events with consecutive ids and consecutive pending words.
+// `count` events whose ids and pending words follow each other in even steps.
 struct EventRow {
     EventId id;
     uint32_t word; // position in the table of pending words
     uint32_t count = 1;
+    uint32_t idStep = 1;
+    uint32_t wordStep = 1;
 };
+
+constexpr bool isInRow(EventId id, EventId first, uint32_t count, uint32_t idStep = 1)
+{
+    const uint32_t distance = uint32_t(id) - uint32_t(first);
+    return distance % idStep == 0 && distance / idStep < count;
+}
 
 struct EventSpec {
     uint32_t words; // offset of the table of pending words in the block
@@ -26,6 +35,9 @@ public:
         , m_spec(spec)
     {
     }
+
+    std::optional<uint32_t> position(EventId id) const; // of its pending word in the table
+    bool contains(EventId id) const { return position(id).has_value(); }
 
     // These answer `ErrorEventNotSpted` for an event that is not in the set.
     ErrorCode handle(EventId id, HANDLE& handle);

@@ -40,6 +40,8 @@ public:
     virtual void restore() {}
     // The same for what keeps the hardware safe, whoever has the module open. Called first.
     virtual void restoreProtection() {}
+    // And for what this opener was waiting for, in any mode. Called last.
+    virtual void rearm() {}
 
     // The device closes, and the module is still whole: ends work that needs hooks of a derived class. Called
     // without the lock, like a destructor.

@@ -13,7 +13,8 @@ public:
 
     // On some cards the registers start `inPage` bytes after the start of their page.
     ErrorCode map(const DaqKernStub& kernel, uint32_t pages, uint32_t inPage = 0);
-    uint32_t mailbox() const { return m_mailbox; } // where it starts
+    bool isMapped() const { return m_registers != nullptr; } // not on a USB module
+    uint32_t mailbox() const { return m_mailbox; }           // where it starts
 
     // `Value` is an unsigned number of 8, 16 or 32 bits. Writing needs a device that was not opened with
     // `ModeRead`.

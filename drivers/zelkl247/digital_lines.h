@@ -1,0 +1,38 @@
+// The 16 digital inputs and 16 digital outputs of the KL-247.
+#ifndef KL247_DIGITAL_LINES_H
+#define KL247_DIGITAL_LINES_H
+
+#include "drivers/common/digital/dio_module.h"
+
+constexpr EventRow kOwnDigitalEvents[] = {
+    {EvtDiintChannel000, 9, 16},
+    {EvtDiPmintPort000, 25, 2},
+    {EvtBufferedDiDataReady, 27},
+    {EvtBufferedDiOverrun, 28},
+};
+
+constexpr EventRow kOtherDigitalEvents[] = {
+    {EvtBufferedAiDataReady, 0},
+    {EvtBufferedAiOverrun, 1},
+    {EvtBufferedAiStopped, 2},
+    {EvtBufferedAiCacheOverflow, 3},
+    {EvtBufferedAoDataTransmitted, 4},
+    {EvtBufferedAoUnderrun, 5},
+    {EvtBufferedAoTransStopped, 6},
+    {EvtBufferedAoStopped, 7},
+    {EvtBufferedAoCacheEmptied, 8},
+    {EvtCntTimer0, 36},
+    {EvtCntOneShot0, 37},
+    {EvtPropertyChanged, 38},
+};
+
+constexpr DioSpec kDigitalLines = {
+    .inputs = {.ports = 2, .registers = 0x36C, .inversion = {0x6152, 2}},
+    .outputs = {.ports = 2, .registers = 0x3E8, .copy = 0x6154, .initialStates = {0x615E, 2}},
+    .filter = {.masks = {0x6150, 2}, .blockTime = {0x614C, 4}, .scale = &kTimesFrom25},
+    .edges = {.accepted = kAnyEdges, .rising = {0x6156, 2}, .falling = {0x6158, 2}},
+    .pattern = {.masks = {0x615A, 2}, .values = {0x615C, 2}},
+    .events = {0xC360, kOwnDigitalEvents, kOtherDigitalEvents, {.first = 0x6162, .size = 4, .ports = 2}},
+};
+
+#endif

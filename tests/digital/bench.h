@@ -1,0 +1,121 @@
+// A simulated device with digital lines, and the controls through which a program reaches it.
+#ifndef DIGITAL_BENCH_H
+#define DIGITAL_BENCH_H
+
+#include <gmock/gmock.h>
+
+#include <vector>
+
+#include "sim/kernel.h"
+#include "sim/modules/digital_lines.h"
+#include "user/daq_module.h"
+
+using Bytes = std::vector<uint8_t>;
+
+// The objects of an array that belongs to a control.
+template <class Object>
+std::vector<Object*> objectsOf(XArray* array)
+{
+    std::vector<Object*> objects;
+    for (int32_t i = 0; array && i < TArray_getLength(array); i++) {
+        objects.push_back(static_cast<Object*>(TArray_getItem(array, i)));
+    }
+    return objects;
+}
+
+// The values of an array that was made for the caller.
+template <class Value>
+std::vector<Value> valuesOf(XArray* array)
+{
+    std::vector<Value> values;
+    for (const Value* value : objectsOf<Value>(array)) {
+        values.push_back(*value);
+    }
+    TArray_Dispose(array);
+    return values;
+}
+
+inline DioPortImpl* portOf(DaqCtrlBaseImpl* control, uint32_t port)
+{
+    return objectsOf<DioPortImpl>(TDioCtrlBase_getPorts(control)).at(port);
+}
+
+inline DaqDioModule& moduleOf(DaqCtrlBaseImpl* control)
+{
+    return *static_cast<DaqDioModule*>(TDaqCtrlBase_getModule(control));
+}
+
+// Where ports have directions, gives all of the control's this one.
+inline void turnPorts(DaqCtrlBaseImpl* control, DioPortDir direction)
+{
+    if (TDioFeatures_getPortProgrammable(TDioCtrlBase_getFeatures(control))) {
+        for (DioPortImpl* port : objectsOf<DioPortImpl>(TDioCtrlBase_getPorts(control))) {
+            ASSERT_EQ(TDioPort_setDirection(port, direction), Success);
+        }
+    }
+}
+
+class Bench {
+public:
+    explicit Bench(uint32_t product)
+        : card(kernel.plugIn(product))
+    {
+    }
+    ~Bench() { close(); }
+
+    // Null when the device does not suit the control.
+    DaqCtrlBaseImpl* open(ControlKindBit kind, AccessMode mode = ModeWrite)
+    {
+        const DeviceInformation device = {
+            .DeviceNumber = card.number, .DeviceMode = mode, .ModuleIndex = 0, .Description = {}};
+        DaqCtrlBaseImpl* const control = m_controls.emplace_back(TDaqCtrlBase_Create(kind));
+        return TDaqCtrlBase_setSelectedDevice(control, &device) == Success ? control : nullptr;
+    }
+
+    // With ports that are ready for the control's side.
+    DaqCtrlBaseImpl* openTurned(ControlKindBit kind, AccessMode mode = ModeWrite)
+    {
+        DaqCtrlBaseImpl* const control = open(kind, mode);
+        if (control) {
+            turnPorts(control, kind == CtrlInstantDi || kind == CtrlBufferedDi ? AllLinesIn : AllLinesOut);
+        }
+        return control;
+    }
+
+    void close() { std::ranges::for_each(std::exchange(m_controls, {}), TDaqCtrlBase_Dispose); }
+
+    sim::DigitalLines& lines() const { return *card.module<sim::DigitalLines>(); }
+    bool isUsbModule() const { return card.family.registerPages == 0; }
+
+    sim::Kernel kernel;
+    sim::Card& card;
+
+private:
+    std::vector<DaqCtrlBaseImpl*> m_controls;
+};
+
+// All whose simulated cards have digital lines.
+inline std::vector<uint32_t> digitalProducts()
+{
+    std::vector<uint32_t> products;
+    sim::Clock clock;
+    for (const sim::Family* family : sim::families()) {
+        for (const sim::Product& product : family->products) {
+            if (sim::Card({}, *family, product, clock).module<sim::DigitalLines>()) {
+                products.push_back(product.id);
+            }
+        }
+    }
+    return products;
+}
+
+inline void forEachProduct(const std::function<void(Bench&)>& check)
+{
+    for (const uint32_t product : digitalProducts()) {
+        Bench bench(product);
+        SCOPED_TRACE(testing::Message() << bench.card.product.name << " 0x" << std::hex << product);
+        check(bench);
+    }
+}
+
+#endif
