@@ -29,12 +29,9 @@ ErrorCode callDriver(const char* function, int32_t fusedDevice, Arguments... arg
 
 } // namespace
 
-ErrorCode FusionDevice::Create(uint32_t count, const int32_t* children, int32_t* fusedDevice)
+ErrorCode FusionDevice::Create(uint32_t count, const int32_t* children, int32_t& fusedDevice)
 {
-    if (!fusedDevice) {
-        return ErrorBufferIsNull;
-    }
-    *fusedDevice = -1;
+    fusedDevice = -1;
     if (count == 0) {
         return ErrorBufferTooSmall;
     }
@@ -70,7 +67,7 @@ ErrorCode FusionDevice::Create(uint32_t count, const int32_t* children, int32_t*
         FreeDeviceNumberDB(number);
         return result;
     }
-    *fusedDevice = number;
+    fusedDevice = number;
     return Success;
 }
 

@@ -8,7 +8,7 @@
 // What the functions of the C interface do.
 namespace FusionDevice {
 
-ErrorCode Create(uint32_t count, const int32_t* children, int32_t* fusedDevice);
+ErrorCode Create(uint32_t count, const int32_t* children, int32_t& fusedDevice);
 ErrorCode AddChildren(int32_t fusedDevice, uint32_t count, const int32_t* children);
 // The fused device goes with its last child.
 ErrorCode DeleteChildren(int32_t fusedDevice, uint32_t count, const int32_t* children);

@@ -7,21 +7,21 @@
 
 ErrorCode KvxDeviceOpen(int32_t deviceNumber, AccessMode mode, void** device)
 {
-    if (!device) {
-        return ErrorBufferIsNull;
-    }
-    DaqDevModule* opened = nullptr;
-    const ErrorCode result = XDevManager::OpenDevice(deviceNumber, mode, opened);
-    if (opened && mode == ModeWriteWithReset) {
-        opened->Reset(1); // it may have been open before
-    }
-    *device = opened;
-    return result;
+    return guarded([&] {
+        required(device) = nullptr;
+        DaqDevModule* opened = nullptr;
+        const ErrorCode result = XDevManager::OpenDevice(deviceNumber, mode, opened, XDevManager::Program);
+        if (opened && mode == ModeWriteWithReset) {
+            opened->Reset(1); // it may have been open before
+        }
+        *device = opened;
+        return result;
+    });
 }
 
 ErrorCode KvxDeviceClose(void* device)
 {
-    return XDevManager::CloseDevice(device);
+    return guarded([&] { return XDevManager::CloseDevice(device, XDevManager::Program); });
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -32,8 +32,10 @@ ErrorCode KvxDeviceClose(void* device)
 #define ZEL_OPERATION(Module, name, arguments, ...)                                                          \
     ErrorCode name arguments                                                                                 \
     {                                                                                                        \
-        [[maybe_unused]] auto* const module = XDevHandles::Find<Module>(handle);                             \
-        return !module ? ErrorHandleNotValid : __VA_ARGS__;                                                  \
+        return guarded([&] {                                                                                 \
+            [[maybe_unused]] Module& module = XDevHandles::Require<Module>(handle);                          \
+            return __VA_ARGS__;                                                                              \
+        });                                                                                                  \
     }
 
 namespace {
@@ -73,12 +75,20 @@ ErrorCode accessPorts(DaqDevModule& device, RegisterOperation operation, uint32_
     return ErrorParamOutOfRange;
 }
 
-// Only inputs behind an older plug-in scale data that they are given.
-ErrorCode scaleData(DaqAiModule& module, void* raw, double* scaled, uint32_t count, uint32_t* channel)
+// Only inputs behind an older plug-in scale data that they are given. Without a channel the data begin a
+// scan.
+ErrorCode scaleInput(DaqAiModule& module, void* raw, double* scaled, uint32_t count, uint32_t* channel)
 {
+    uint32_t first = 0;
     return module.getIntfType() == kOlderInterface
-               ? OV3AiScaleData(module, raw, scaled, count, channel)
+               ? OV3AiScaleData(module, raw, scaled, count, channel ? channel : &first)
                : module.BfdAiGetData(count, nullptr, scaled, nullptr, nullptr, nullptr);
+}
+
+ErrorCode scaleOutput(DaqAoModule& module, double* scaled, void* raw, uint32_t count, uint32_t* channel)
+{
+    uint32_t first = 0;
+    return module.BfdAoScaleData(scaled, raw, count, channel ? channel : &first);
 }
 
 } // namespace
@@ -87,35 +97,35 @@ ErrorCode scaleData(DaqAiModule& module, void* raw, double* scaled, uint32_t cou
 
 ZEL_OPERATION(DaqDevModule, KvxDeviceGetModuleHandle, (void* handle, ModuleType type, uint32_t index,
               void** found),
-              found ? getModule(*module, type, index, *found) : ErrorBufferIsNull)
-ZEL_OPERATION(DaqDevModule, KvxDeviceRefreshProperties, (void* handle), module->Refresh())
-ZEL_OPERATION(DaqDevModule, KvxDeviceReset, (void* handle, uint32_t state), module->Reset(state))
+              getModule(module, type, index, required(found)))
+ZEL_OPERATION(DaqDevModule, KvxDeviceRefreshProperties, (void* handle), module.Refresh())
+ZEL_OPERATION(DaqDevModule, KvxDeviceReset, (void* handle, uint32_t state), module.Reset(state))
 ZEL_OPERATION(DaqDevModule, KvxDeviceShowConfigDialogBox, (void* handle, ...), ErrorFuncNotSpted)
 ZEL_OPERATION(DaqDevModule, KvxDevicePrivateRegionRead, (void* handle, uint32_t signature, uint32_t length,
               uint8_t* data),
-              module->ReadPrivRgn(signature, length, data))
+              module.ReadPrivRgn(signature, length, data))
 ZEL_OPERATION(DaqDevModule, KvxDevicePrivateRegionWrite, (void* handle, uint32_t signature, uint32_t length,
               uint8_t* data),
-              module->WritePrivRgn(signature, length, data))
+              module.WritePrivRgn(signature, length, data))
 ZEL_OPERATION(DaqDevModule, KvxDeviceReadPorts, (void* handle, uint32_t address, uint32_t length, void* data),
-              accessPorts(*module, &DaqDevModule::ReadRegister, address, length, data))
+              accessPorts(module, &DaqDevModule::ReadRegister, address, length, data))
 ZEL_OPERATION(DaqDevModule, KvxDeviceWritePorts, (void* handle, uint32_t address, uint32_t length,
               void* data),
-              accessPorts(*module, &DaqDevModule::WriteRegister, address, length, data))
+              accessPorts(module, &DaqDevModule::WriteRegister, address, length, data))
 
 ZEL_OPERATION(DaqAiModule, KvxAiReadSamples, (void* handle, uint32_t start, uint32_t count, void* raw,
               double* scaled),
-              raw || scaled ? module->ReadSamples(start, count, raw, scaled) : ErrorBufferIsNull)
+              raw || scaled ? module.ReadSamples(start, count, raw, scaled) : ErrorBufferIsNull)
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiPrepare, (void* handle, uint32_t count, void** buffer),
-              buffer ? module->BfdAiPrepare(count, *buffer = nullptr) : ErrorBufferIsNull)
+              module.BfdAiPrepare(count, required(buffer) = nullptr))
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiRunOnce, (void* handle, uint32_t asynchronous),
-              OV3AiRunOnce(*module, asynchronous != 0))
-ZEL_OPERATION(DaqAiModule, KvxBufferedAiRun, (void* handle), module->BfdAiStart())
-ZEL_OPERATION(DaqAiModule, KvxBufferedAiStop, (void* handle), module->BfdAiStop())
-ZEL_OPERATION(DaqAiModule, KvxBufferedAiRelease, (void* handle), module->BfdAiRelease())
+              OV3AiRunOnce(module, asynchronous != 0))
+ZEL_OPERATION(DaqAiModule, KvxBufferedAiRun, (void* handle), module.BfdAiStart())
+ZEL_OPERATION(DaqAiModule, KvxBufferedAiStop, (void* handle), module.BfdAiStop())
+ZEL_OPERATION(DaqAiModule, KvxBufferedAiRelease, (void* handle), module.BfdAiRelease())
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiScaleData, (void* handle, void* raw, double* scaled, uint32_t count,
               uint32_t* channel),
-              scaled && raw ? scaleData(*module, raw, scaled, count, channel) : ErrorBufferIsNull)
+              raw ? scaleInput(module, raw, &required(scaled), count, channel) : ErrorBufferIsNull)
 ZEL_OPERATION(DaqAiModule, KvxAiGetScaleTable, (void* handle, uint32_t, uint32_t* size, MapFuncPiece*),
               size ? ErrorFuncNotSpted : ErrorBufferIsNull)
 ZEL_OPERATION(DaqAiModule, KvxAiSetScaleTable, (void* handle, uint32_t, uint32_t, MapFuncPiece*),
@@ -129,17 +139,17 @@ ZEL_OPERATION(DaqAiModule, KvxAiSetCjcScaleTable, (void* handle, uint32_t, MapFu
 
 ZEL_OPERATION(DaqAoModule, KvxAoWriteSamples, (void* handle, uint32_t start, uint32_t count, void* raw,
               double* scaled),
-              raw || scaled ? module->WriteSamples(start, count, raw, scaled) : ErrorBufferIsNull)
+              raw || scaled ? module.WriteSamples(start, count, raw, scaled) : ErrorBufferIsNull)
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoPrepare, (void* handle, uint32_t count, void** buffer),
-              buffer ? module->BfdAoPrepare(count, *buffer = nullptr) : ErrorBufferIsNull)
+              module.BfdAoPrepare(count, required(buffer) = nullptr))
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoRunOnce, (void* handle, uint32_t asynchronous),
-              module->BfdAoRunOnce(asynchronous != 0))
-ZEL_OPERATION(DaqAoModule, KvxBufferedAoRun, (void* handle), module->BfdAoRun())
-ZEL_OPERATION(DaqAoModule, KvxBufferedAoStop, (void* handle, uint32_t action), module->BfdAoStop(action))
-ZEL_OPERATION(DaqAoModule, KvxBufferedAoRelease, (void* handle), module->BfdAoRelease())
+              module.BfdAoRunOnce(asynchronous != 0))
+ZEL_OPERATION(DaqAoModule, KvxBufferedAoRun, (void* handle), module.BfdAoRun())
+ZEL_OPERATION(DaqAoModule, KvxBufferedAoStop, (void* handle, uint32_t action), module.BfdAoStop(action))
+ZEL_OPERATION(DaqAoModule, KvxBufferedAoRelease, (void* handle), module.BfdAoRelease())
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoScaleData, (void* handle, double* scaled, void* raw, uint32_t count,
               uint32_t* channel),
-              scaled && raw ? module->BfdAoScaleData(scaled, raw, count, channel) : ErrorBufferIsNull)
+              raw ? scaleOutput(module, &required(scaled), raw, count, channel) : ErrorBufferIsNull)
 ZEL_OPERATION(DaqAoModule, KvxAoGetScaleTable, (void* handle, uint32_t, uint32_t* size, MapFuncPiece*),
               size ? ErrorFuncNotSpted : ErrorBufferIsNull)
 ZEL_OPERATION(DaqAoModule, KvxAoSetScaleTable, (void* handle, uint32_t, uint32_t, MapFuncPiece*),
@@ -149,24 +159,24 @@ ZEL_OPERATION(DaqAoModule, KvxAoGenerateNewValueRange, (void* handle, uint32_t, 
               valueRange ? ErrorFuncNotSpted : ErrorBufferIsNull)
 
 ZEL_OPERATION(DaqDioModule, KvxDiReadPorts, (void* handle, uint32_t start, uint32_t count, uint8_t* data),
-              data ? module->DiReadPort(start, count, data) : ErrorBufferIsNull)
+              module.DiReadPort(start, count, &required(data)))
 ZEL_OPERATION(DaqDioModule, KvxDoWritePorts, (void* handle, uint32_t start, uint32_t count, uint8_t* data),
-              data ? module->DoWritePort(start, count, data) : ErrorBufferIsNull)
+              module.DoWritePort(start, count, &required(data)))
 ZEL_OPERATION(DaqDioModule, KvxDoReadBackPorts, (void* handle, uint32_t start, uint32_t count, uint8_t* data),
-              data ? module->DoReadPort(start, count, data) : ErrorBufferIsNull)
+              module.DoReadPort(start, count, &required(data)))
 ZEL_OPERATION(DaqDioModule, KvxDiReadBit, (void* handle, uint32_t port, uint32_t bit, uint8_t* value),
-              value ? module->DiReadBit(port, bit, *value) : ErrorBufferIsNull)
+              module.DiReadBit(port, bit, required(value)))
 ZEL_OPERATION(DaqDioModule, KvxDoWriteBit, (void* handle, uint32_t port, uint32_t bit, uint8_t value),
-              module->DoWriteBit(port, bit, value))
+              module.DoWriteBit(port, bit, value))
 ZEL_OPERATION(DaqDioModule, KvxDoReadBackBit, (void* handle, uint32_t port, uint32_t bit, uint8_t* value),
-              value ? module->DoReadBit(port, bit, *value) : ErrorBufferIsNull)
+              module.DoReadBit(port, bit, required(value)))
 ZEL_OPERATION(DaqDioModule, KvxDiSnapStart, (void* handle, EventId event, uint32_t start, uint32_t count,
               uint8_t** snapshot),
-              module->DiSnapStart(event, start, count, snapshot))
-ZEL_OPERATION(DaqDioModule, KvxDiSnapStop, (void* handle, EventId event), module->DiSnapStop(event))
-ZEL_OPERATION(DaqDioModule, KvxDoReflectWdtLockStart, (void* handle), module->WdtExec(DaqDioModule::WdtStart))
-ZEL_OPERATION(DaqDioModule, KvxDoReflectWdtFeed, (void* handle), module->WdtExec(DaqDioModule::WdtFeed))
-ZEL_OPERATION(DaqDioModule, KvxDoReflectWdtLockStop, (void* handle), module->WdtExec(DaqDioModule::WdtStop))
+              module.DiSnapStart(event, start, count, &required(snapshot)))
+ZEL_OPERATION(DaqDioModule, KvxDiSnapStop, (void* handle, EventId event), module.DiSnapStop(event))
+ZEL_OPERATION(DaqDioModule, KvxDoReflectWdtLockStart, (void* handle), module.WdtExec(DaqDioModule::WdtStart))
+ZEL_OPERATION(DaqDioModule, KvxDoReflectWdtFeed, (void* handle), module.WdtExec(DaqDioModule::WdtFeed))
+ZEL_OPERATION(DaqDioModule, KvxDoReflectWdtLockStop, (void* handle), module.WdtExec(DaqDioModule::WdtStop))
 ZEL_OPERATION(DaqDioModule, KvxBufferedDiPrepare, (void* handle, uint32_t, void** buffer),
               buffer ? ErrorFuncNotSpted : ErrorBufferIsNull)
 ZEL_OPERATION(DaqDioModule, KvxBufferedDiRunOnce, (void* handle, uint32_t), ErrorFuncNotSpted)
@@ -181,55 +191,55 @@ ZEL_OPERATION(DaqDioModule, KvxBufferedDoStop, (void* handle, uint32_t), ErrorFu
 ZEL_OPERATION(DaqDioModule, KvxBufferedDoRelease, (void* handle), ErrorFuncNotSpted)
 
 ZEL_OPERATION(DaqCtModule, KvxCounterReset, (void* handle, uint32_t start, uint32_t count),
-              module->CtReset(start, count))
+              module.CtReset(start, count))
 ZEL_OPERATION(DaqCtModule, KvxCounterStart, (void* handle, uint32_t start, uint32_t count),
-              module->CtStart(start, count))
+              module.CtStart(start, count))
 ZEL_OPERATION(DaqCtModule, KvxCounterRead, (void* handle, uint32_t start, uint32_t count, uint32_t* values,
               uint32_t* status),
-              values || status ? module->CtRead(start, count, values, status) : ErrorBufferIsNull)
+              values || status ? module.CtRead(start, count, values, status) : ErrorBufferIsNull)
 ZEL_OPERATION(DaqCtModule, KvxEventCountStart, (void* handle, uint32_t start, uint32_t count),
-              module->EcStart(start, count))
+              module.EcStart(start, count))
 ZEL_OPERATION(DaqCtModule, KvxEventCountRead, (void* handle, uint32_t start, uint32_t count,
               uint32_t* values),
-              values ? module->EcRead(start, count, values) : ErrorBufferIsNull)
+              module.EcRead(start, count, &required(values)))
 ZEL_OPERATION(DaqCtModule, KvxOneShotStart, (void* handle, uint32_t start, uint32_t count),
-              module->OsStart(start, count))
+              module.OsStart(start, count))
 ZEL_OPERATION(DaqCtModule, KvxTimerPulseStart, (void* handle, uint32_t start, uint32_t count),
-              module->TmrStart(start, count))
+              module.TmrStart(start, count))
 ZEL_OPERATION(DaqCtModule, KvxFrequencyMeasureStart, (void* handle, uint32_t start, uint32_t count),
-              module->FmStart(start, count))
+              module.FmStart(start, count))
 ZEL_OPERATION(DaqCtModule, KvxFrequencyMeasureRead, (void* handle, uint32_t start, uint32_t count,
               double* values),
-              values ? module->FmRead(start, count, values) : ErrorBufferIsNull)
+              module.FmRead(start, count, &required(values)))
 ZEL_OPERATION(DaqCtModule, KvxPwmInStart, (void* handle, uint32_t start, uint32_t count),
-              module->PiStart(start, count))
+              module.PiStart(start, count))
 ZEL_OPERATION(DaqCtModule, KvxPwmInRead, (void* handle, uint32_t start, uint32_t count, double* high,
               double* low),
-              high && low ? module->PiRead(start, count, high, low) : ErrorBufferIsNull)
+              module.PiRead(start, count, &required(high), &required(low)))
 ZEL_OPERATION(DaqCtModule, KvxPwmOutStart, (void* handle, uint32_t start, uint32_t count),
-              module->PoStart(start, count))
+              module.PoStart(start, count))
 ZEL_OPERATION(DaqCtModule, KvxUpDownCountStart, (void* handle, uint32_t start, uint32_t count, uint32_t mode),
-              module->UdStart(start, count, mode))
+              module.UdStart(start, count, mode))
 ZEL_OPERATION(DaqCtModule, KvxUpDownCountValueReset, (void* handle, uint32_t start, uint32_t count),
-              module->UdResetValue(start, count))
+              module.UdResetValue(start, count))
 ZEL_OPERATION(DaqCtModule, KvxUpDownCountRead, (void* handle, uint32_t start, uint32_t count,
               uint32_t* values),
-              values ? module->UdRead(start, count, values) : ErrorBufferIsNull)
+              module.UdRead(start, count, &required(values)))
 ZEL_OPERATION(DaqCtModule, KvxCounterSnapStart, (void* handle, EventId event, uint32_t start, uint32_t count,
               uint32_t** values, uint32_t** status),
-              module->CtSnapStart(event, start, count, values, status))
-ZEL_OPERATION(DaqCtModule, KvxCounterSnapStop, (void* handle, EventId event), module->CtSnapStop(event))
+              module.CtSnapStart(event, start, count, &required(values), status))
+ZEL_OPERATION(DaqCtModule, KvxCounterSnapStop, (void* handle, EventId event), module.CtSnapStop(event))
 ZEL_OPERATION(DaqCtModule, KvxCounterCompareSetTable, (void* handle, uint32_t counter, uint32_t count,
               uint32_t* table),
-              !count || table ? module->CCmpSetTable(counter, count, table) : ErrorBufferIsNull)
+              !count || table ? module.CCmpSetTable(counter, count, table) : ErrorBufferIsNull)
 ZEL_OPERATION(DaqCtModule, KvxCounterCompareAppendTable, (void* handle, uint32_t counter, uint32_t count,
               uint32_t* table),
-              !count || table ? module->CCmpAppendTable(counter, count, table) : ErrorBufferIsNull)
+              !count || table ? module.CCmpAppendTable(counter, count, table) : ErrorBufferIsNull)
 ZEL_OPERATION(DaqCtModule, KvxCounterCompareSetInterval, (void* handle, uint32_t counter, uint32_t start,
               uint32_t increment, uint32_t count),
-              module->CCmpSetInterval(counter, start, increment, count))
+              module.CCmpSetInterval(counter, start, increment, count))
 ZEL_OPERATION(DaqCtModule, KvxCounterCompareAppendInterval, (void* handle, uint32_t counter, uint32_t start,
               uint32_t increment, uint32_t count),
-              module->CCmpAppendInterval(counter, start, increment, count))
+              module.CCmpAppendInterval(counter, start, increment, count))
 ZEL_OPERATION(DaqCtModule, KvxCounterCompareClear, (void* handle, uint32_t counter),
-              module->CCmpClear(counter))
+              module.CCmpClear(counter))

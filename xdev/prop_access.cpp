@@ -59,11 +59,11 @@ ErrorCode PropReadHelper(DaqModule& module, PropertyId id, uint32_t& size, void*
 
 ErrorCode PropWriteHelper(DaqModule& module, PropertyId id, uint32_t size, const void* buffer, uint32_t flags)
 {
-    if (!isServed(module.getType())) {
-        return ErrorFuncNotSpted;
-    }
     if (module.getMode() == ModeRead) {
         return ErrorPrivilegeNotHeld;
+    }
+    if (!isServed(module.getType())) {
+        return ErrorFuncNotSpted;
     }
     if (size && !buffer) {
         return ErrorBufferIsNull;
@@ -91,5 +91,5 @@ uint32_t GetChannelCountMax(DaqModule& module)
     uint32_t highest = 0;
     uint32_t size = sizeof highest;
     const ErrorCode answer = module.PropAccess(CFG_FeatureChannelNumberMax, size, &highest, OpGet);
-    return answer == Success ? highest + 1 : highest;
+    return answer == Success ? highest + 1 : 0;
 }

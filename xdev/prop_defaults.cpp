@@ -58,12 +58,6 @@ constexpr PropRule untouched()
     return placeholder(PropValue());
 }
 
-// What all properties read that neither the module nor this table knows.
-constexpr PropRule zeros()
-{
-    return placeholder(0.0);
-}
-
 // Supported if the module has `source`.
 constexpr PropRule with(PropertyId source, PropValue value, PropRule::Times times = Once,
                         PropRule::Support support = IfRead)
@@ -83,7 +77,7 @@ constexpr PropRule derived(PropertyId source, uint64_t (*convert)(uint64_t),
     return {.support = support, .value = 0, .times = times, .source = source, .convert = convert};
 }
 
-constexpr PropRule computed(PropComputation* compute, PropertyId source = PropRule::kNoSource,
+constexpr PropRule computed(PropComputation* compute, PropertyId source = kNoProperty,
                             PropRule::Support support = Supported)
 {
     return {.support = support, .source = source, .compute = compute};
@@ -169,8 +163,8 @@ constexpr Row kRows[] = {
     {Device,    CFG_DeviceSupportedEvents,              untouched()},
     {Device,    CFG_DeviceHotResetPreventable,          always(0)},
     {Device,    CFG_DeviceLoadingTimeInit,              derived(CFG_DeviceHotResetPreventable, isZero, IfOffered), NoSuchChoice},
-    {Device,    CFG_DeviceWaitingForReconnect,          zeros(), OutOfRange},
-    {Device,    CFG_DeviceWaitingForSleep,              zeros(), OutOfRange},
+    {Device,    CFG_DeviceWaitingForReconnect,          placeholder(0.0), OutOfRange},
+    {Device,    CFG_DeviceWaitingForSleep,              placeholder(0.0), OutOfRange},
 
     // samples and channels
     {Analog | Counter, CFG_FeatureDataSize,             derived(CFG_FeatureResolutionInBit, sampleSize)},
@@ -205,10 +199,10 @@ constexpr Row kRows[] = {
     {Ai,        CFG_ScanChannelStart,                   placeholder(1)},
     {Ai,        CFG_ScanChannelCount,                   placeholder(1)},
     {Analog,    CFG_ConvertClockSource,                 firstOf(CFG_FeatureConvertClockSources, SignalInternalClock), NoSuchChoice},
-    {Ai,        CFG_ScanClockSource,                    zeros(), NoSuchChoice},
+    {Ai,        CFG_ScanClockSource,                    placeholder(0), NoSuchChoice},
     {Ai,        CFG_ScanClockRate,                      placeholderFrom(CFG_ConvertClockRatePerChannel)},
     {Ai,        CFG_RecordCycles,                       always(1)},
-    {Analog,    CFG_TriggerSource,                      zeros(), NoSuchChoice},
+    {Analog,    CFG_TriggerSource,                      placeholder(0), NoSuchChoice},
     {Analog,    CFG_TriggerSourceEdge,                  with(CFG_FeatureTriggerSources, RisingEdge), NoSuchChoice},
     {Analog,    CFG_TriggerSourceLevel,                 with(CFG_FeatureTriggerSources, 0.0)},
     {Analog,    CFG_TriggerDelayCount,                  with(CFG_FeatureTriggerSources, 0)},
@@ -259,8 +253,8 @@ constexpr Row kRows[] = {
     {Counter,   CFG_FeatureChipSignalCountingTypes,     with(CFG_FeatureChipOperationModes, DownCount, Once, IfOffered)},
     {Counter,   CFG_ChipSignalCountingTypeOfCounters,   computed(countingTypeOfCounters, CFG_FeatureChipOperationModes, IfOffered), NoSuchChoice},
     {Counter,   CFG_ChipLoadValueOfCounters,            derived(CFG_FeatureResolutionInBit, maskOf, Unsupported, PerChannel)},
-    {Counter,   CFG_ChipOverCompareEnabledCounters,     zeros(), NoSuchChoice},
-    {Counter,   CFG_ChipUnderCompareEnabledCounters,    zeros(), NoSuchChoice},
+    {Counter,   CFG_ChipOverCompareEnabledCounters,     placeholder(uint8_t(0), PerChannel), NoSuchChoice},
+    {Counter,   CFG_ChipUnderCompareEnabledCounters,    placeholder(uint8_t(0), PerChannel), NoSuchChoice},
     {Counter,   CFG_ChipClkSourceOfCounters,            computed(sourceOfCounters, CFG_FeatureChipClkSourceOfCounter0), NoSuchChoice},
     {Counter,   CFG_FeatureChipGateSourceOfCounter0,    fromCounter0(SignalCounterGate0)},
     {Counter,   CFG_ChipGateSourceOfCounters,           computed(sourceOfCounters, CFG_FeatureChipGateSourceOfCounter0, IfOffered), NoSuchChoice},
@@ -321,7 +315,7 @@ constexpr Row kRows[] = {
 const Row* findRow(ModuleType type, PropertyId id)
 {
     for (const Row& row : kRows) {
-        if (row.modules & (1u << type) && uint32_t(id - row.id) < row.rule.familySize) {
+        if (row.modules & (1u << type) && uint32_t(id) - uint32_t(row.id) < row.rule.familySize) {
             return &row;
         }
     }
@@ -346,7 +340,7 @@ ErrorCode copyValue(const PropRead& read, const PropRule& rule, uint32_t placeIn
         uint32_t capacity = rule.value.size;
         sourceAnswer = PropReadHelper(read.module, rule.source, capacity, &bits, read.flags);
         bits = rule.convert(bits);
-    } else if (rule.source != PropRule::kNoSource) {
+    } else if (rule.source != kNoProperty) {
         sourceAnswer = read.probe(rule.source);
     }
 

@@ -74,7 +74,7 @@ struct PropRule {
     Times times = Once;
 
     // The property that decides. With a conversion its first element, converted, takes the value's place.
-    PropertyId source = kNoSource;
+    PropertyId source = kNoProperty;
     uint64_t (*convert)(uint64_t) = nullptr;
 
     // This property and those that follow it; the value grows by one from each to the next.
@@ -82,8 +82,6 @@ struct PropRule {
 
     // Does what a value cannot tell.
     ErrorCode (*compute)(const PropRead&, const PropRule&) = nullptr;
-
-    static constexpr PropertyId kNoSource = PropertyId(-1);
 
     // The answer to the read, from those of the source and of the copy.
     ErrorCode answer(ErrorCode source, ErrorCode copied) const

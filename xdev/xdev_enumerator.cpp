@@ -28,9 +28,9 @@ bool findModules(DaqDevModule& device, ModuleType type, const XDevEnumerator::Mo
 
 } // namespace
 
-ErrorCode XDevEnumerator::EnumDeviceInfo(int32_t index, int32_t& active, int32_t& deviceNumber,
-                                         wchar_t* description)
+ErrorCode XDevEnumerator::EnumDeviceInfo(int32_t index, int32_t& deviceNumber, wchar_t* description)
 {
+    int32_t active = 0;
     const ErrorCode result = EnumDeviceInfoDB(&index, &active, &deviceNumber, nullptr);
     if (description) {
         wcscpy(description, descriptionOf(deviceNumber).c_str());

@@ -14,8 +14,7 @@ public:
     // The row at place `index` of the device table, devices that are absent included. Past the last row
     // `deviceNumber` is -1 and the answer `ErrorDeviceNotExist`. `description` has room for
     // `MAX_DEVICE_DESC_LEN` characters, or is null.
-    static ErrorCode EnumDeviceInfo(int32_t index, int32_t& active, int32_t& deviceNumber,
-                                    wchar_t* description);
+    static ErrorCode EnumDeviceInfo(int32_t index, int32_t& deviceNumber, wchar_t* description);
 
     // The devices that are present and open for reading, in the table's order. With a test, only those that
     // have suitable modules of this type, with the indexes of the first eight.

@@ -28,8 +28,11 @@ void XDevHandles::Remove(const DaqDevModule& device)
     std::erase_if(handles.devices, [&](const auto& entry) { return entry.second == &device; });
 }
 
-DaqModule* XDevHandles::Find(void* handle)
+DaqModule& XDevHandles::Require(void* handle)
 {
     const std::shared_lock lock(handles.mutex);
-    return handles.devices.contains(handle) ? static_cast<DaqModule*>(handle) : nullptr;
+    if (!handles.devices.contains(handle)) {
+        throw RefusedArgument{ErrorHandleNotValid};
+    }
+    return *static_cast<DaqModule*>(handle);
 }

@@ -6,6 +6,7 @@
 #define XDEV_HANDLES_H
 
 #include "user/daq_module.h"
+#include "user/guarded.h"
 
 class XDevHandles {
 public:
@@ -14,13 +15,17 @@ public:
     // Of the device and of all its modules.
     static void Remove(const DaqDevModule& device);
 
-    // Null unless the handle is one of a device or module, and of this kind.
-    static DaqModule* Find(void* handle);
+    // The device or module of a caller's handle. Refuses what is none, or of another kind, with
+    // `ErrorHandleNotValid` (see `guarded`).
+    static DaqModule& Require(void* handle);
     template <class Module>
-    static Module* Find(void* handle)
+    static Module& Require(void* handle)
     {
-        DaqModule* const module = Find(handle);
-        return module && module->getType() == Module::Kind ? static_cast<Module*>(module) : nullptr;
+        DaqModule& module = Require(handle);
+        if (module.getType() != Module::Kind) {
+            throw RefusedArgument{ErrorHandleNotValid};
+        }
+        return static_cast<Module&>(module);
     }
 };
 

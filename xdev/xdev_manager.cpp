@@ -13,7 +13,7 @@ namespace {
 
 struct SharedDevice {
     XDevFactory::Device device;
-    int users = 0;
+    int references[2] = {}; // by holder
 };
 
 // What a device is shared by: its number, and whether it is open for writing.
@@ -23,29 +23,31 @@ using Key = std::pair<int32_t, bool>;
 struct OpenDevices {
     std::mutex mutex;
     std::map<Key, SharedDevice> devices;
-    std::set<void*> closed; // addresses of devices that are gone
+    std::set<void*> known; // the addresses of these, and of those that are gone
 };
 
-OpenDevices& open = *new OpenDevices;
+OpenDevices& opened = *new OpenDevices;
 
 } // namespace
 
-ErrorCode XDevManager::OpenDevice(int32_t deviceNumber, AccessMode mode, DaqDevModule*& device)
+ErrorCode XDevManager::OpenDevice(int32_t deviceNumber, AccessMode mode, DaqDevModule*& device, Holder holder)
 {
     device = nullptr;
     const Key key(deviceNumber, mode != ModeRead);
-    const std::lock_guard lock(open.mutex);
-    auto entry = open.devices.find(key);
-    if (entry == open.devices.end()) {
-        SharedDevice opened;
-        if (ErrorCode result = XDevFactory::OpenDevice(deviceNumber, mode, opened.device)) {
+    const std::lock_guard lock(opened.mutex);
+    auto entry = opened.devices.find(key);
+    if (entry == opened.devices.end()) {
+        // All that needs memory is done before the device can be found.
+        std::map<Key, SharedDevice> fresh;
+        XDevFactory::Device& made = fresh[key].device;
+        if (ErrorCode result = XDevFactory::OpenDevice(deviceNumber, mode, made)) {
             return result;
         }
-        open.closed.erase(opened.device.get());
-        XDevHandles::Add(*opened.device, *opened.device);
-        entry = open.devices.emplace(key, std::move(opened)).first;
+        opened.known.insert(made.get());
+        XDevHandles::Add(*made, *made);
+        entry = opened.devices.insert(fresh.extract(key)).position;
     }
-    entry->second.users++;
+    entry->second.references[holder]++;
     device = entry->second.device.get();
     return Success;
 }
@@ -68,18 +70,19 @@ ErrorCode XDevManager::OpenDevice(const wchar_t* description, AccessMode mode, D
     return result;
 }
 
-ErrorCode XDevManager::CloseDevice(void* device)
+ErrorCode XDevManager::CloseDevice(void* device, Holder holder)
 {
-    const std::lock_guard lock(open.mutex);
+    const std::lock_guard lock(opened.mutex);
     const auto entry = std::ranges::find_if(
-        open.devices, [&](const auto& each) { return each.second.device.get() == device; });
-    if (entry == open.devices.end()) {
-        return open.closed.contains(device) ? Success : ErrorHandleNotValid;
+        opened.devices, [&](const auto& each) { return each.second.device.get() == device; });
+    if (entry == opened.devices.end()) {
+        return opened.known.contains(device) ? Success : ErrorHandleNotValid;
     }
-    if (--entry->second.users == 0) {
+    int(&references)[2] = entry->second.references;
+    references[holder] = std::max(0, references[holder] - 1);
+    if (references[Library] + references[Program] == 0) {
         XDevHandles::Remove(*entry->second.device);
-        open.devices.erase(entry);
-        open.closed.insert(device);
+        opened.devices.erase(entry);
     }
     return Success;
 }

@@ -8,14 +8,19 @@
 // successful `OpenDevice` until `CloseDevice` has been called as often.
 class XDevManager {
 public:
+    // A program may close a handle that it has closed before, and whose address another device has by now. So
+    // what it opened is counted apart: it can't take a device from under a control.
+    enum Holder { Library, Program };
+
     // On failure `device` is null.
-    static ErrorCode OpenDevice(int32_t deviceNumber, AccessMode mode, DaqDevModule*& device);
+    static ErrorCode OpenDevice(int32_t deviceNumber, AccessMode mode, DaqDevModule*& device,
+                                Holder holder = Library);
     // Opens the first active device with exactly this description that can be opened.
     static ErrorCode OpenDevice(const wchar_t* description, AccessMode mode, DaqDevModule*& device);
 
     // Takes any address and touches no object but an open device's: `Success` also for a device that is
     // closed already, `ErrorHandleNotValid` for what never was a device opened here.
-    static ErrorCode CloseDevice(void* device);
+    static ErrorCode CloseDevice(void* device, Holder holder = Library);
 };
 
 #endif

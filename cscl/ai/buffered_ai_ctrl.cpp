@@ -98,7 +98,7 @@ ErrorCode BufferedAiCtrlImpl::prepareRecord(bool streaming)
     for (const auto& setting : record) {
         if (readValue<int32_t>(module(), setting.id) != setting.value) {
             writeValue(module(), setting.id, setting.value);
-            OnPropChanged(setting.id);
+            OnPropChanged();
         }
     }
     return Prepare();
@@ -124,7 +124,7 @@ ErrorCode BufferedAiCtrlImpl::RunOnce()
     return result ? result : waitForStop(visit);
 }
 
-ErrorCode BufferedAiCtrlImpl::GetData(int32_t elementSize, int32_t count, void* data)
+ErrorCode BufferedAiCtrlImpl::GetData(int32_t elementSize, uint32_t count, void* data)
 {
     return isElementSize(elementSize) ? readOnce(m_lanes[0], uint32_t(elementSize), count, data)
                                       : ErrorFuncNotSpted;

@@ -41,7 +41,7 @@ public:
 
     ErrorCode Start();
     ErrorCode RunOnce(); // returns when the buffer is full
-    ErrorCode GetData(int32_t elementSize, int32_t count, void* data);
+    ErrorCode GetData(int32_t elementSize, uint32_t count, void* data);
     int32_t getBufferCapacity();
 
     ScanChannelImpl m_scanChannel{{this}};

@@ -30,12 +30,12 @@ ErrorCode AoCtrlBaseImpl::setExternalReference(PropertyId id, double value)
         return refusal;
     }
     MathInterval range;
-    if (m_features.range(CFG_FeatureExtRefRange, &range) == Success) {
+    if (m_features.range(CFG_FeatureExtRefRange, range) == Success) {
         const double lowest = range.Min; // the record's may be misaligned
         const double highest = range.Max;
         value = std::max(lowest, std::min(highest, value));
     }
     double values[MAX_AO_CH_COUNT];
     std::ranges::fill(values, value);
-    return writeProperty(module(), id, sizeof values, values);
+    return PropWriteHelper(module(), id, sizeof values, values);
 }

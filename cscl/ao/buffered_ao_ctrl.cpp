@@ -44,7 +44,7 @@ ErrorCode BufferedAoCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
     return result ? result : outputs().BfdAoPrepare(length, buffer);
 }
 
-ErrorCode BufferedAoCtrlImpl::SetData(int32_t elementSize, int32_t count, void* data)
+ErrorCode BufferedAoCtrlImpl::SetData(int32_t elementSize, uint32_t count, void* data)
 {
     const bool scaled = elementSize == int32_t(sizeof(double));
     return write(m_lanes[0], count, scaled ? nullptr : data, scaled ? static_cast<double*>(data) : nullptr);

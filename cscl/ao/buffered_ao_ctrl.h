@@ -10,7 +10,7 @@ public:
     explicit BufferedAoCtrlImpl(const ControlKind& kind);
 
     // Scaled values when the element has the size of a double, else raw samples.
-    ErrorCode SetData(int32_t elementSize, int32_t count, void* data);
+    ErrorCode SetData(int32_t elementSize, uint32_t count, void* data);
 
     ScanChannelImpl m_scanChannel{{this}};
     ConvertClockImpl m_convertClock{{this}, kAnalogClock};

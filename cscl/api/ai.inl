@@ -69,9 +69,9 @@ ZEL_FN(29, XArray*, TAiFeatures_getBurnoutReturnTypes, (AiFeaturesImpl* features
 ZEL_FN(30, XArray*, TAiFeatures_getFilterTypes, (AiFeaturesImpl* features),
        features->list(CFG_FeatureFilterTypes))
 ZEL_FN(31, ErrorCode, TAiFeatures_getFilterCutoffFreqRange, (AiFeaturesImpl* features, MathInterval* range),
-       features->range(CFG_FeatureFilterCutoffFreqRange, range))
+       features->range(CFG_FeatureFilterCutoffFreqRange, required(range)))
 ZEL_FN(32, ErrorCode, TAiFeatures_getFilterCutoffFreq1Range, (AiFeaturesImpl* features, MathInterval* range),
-       features->range(CFG_FeatureFilterCutoffFreq1Range, range))
+       features->range(CFG_FeatureFilterCutoffFreq1Range, required(range)))
 ZEL_FN(33, ZelFlag, TAiFeatures_getThermoSupported, (AiFeaturesImpl* features),
        features->getThermoSupported())
 ZEL_FN(34, XArray*, TAiFeatures_getCjcChannels, (AiFeaturesImpl* features),
@@ -88,13 +88,13 @@ ZEL_FN(38, int32_t, TAiFeatures_getChannelCountBase, (AiFeaturesImpl* features),
 ZEL_FN(39, XArray*, TAiFeatures_getConvertClockSources, (AiFeaturesImpl* features),
        features->list(CFG_FeatureConvertClockSources))
 ZEL_FN(40, ErrorCode, TAiFeatures_getConvertClockRange, (AiFeaturesImpl* features, MathInterval* range),
-       features->range(CFG_FeatureConvertClockRateRange, range))
+       features->range(CFG_FeatureConvertClockRateRange, required(range)))
 ZEL_FN(41, ZelFlag, TAiFeatures_getBurstScanSupported, (AiFeaturesImpl* features),
        features->offers(CFG_FeatureScanClockSources))
 ZEL_FN(42, XArray*, TAiFeatures_getScanClockSources, (AiFeaturesImpl* features),
        features->list(CFG_FeatureScanClockSources))
 ZEL_FN(43, ErrorCode, TAiFeatures_getScanClockRange, (AiFeaturesImpl* features, MathInterval* range),
-       features->range(CFG_FeatureScanClockRateRange, range))
+       features->range(CFG_FeatureScanClockRateRange, required(range)))
 ZEL_FN(44, int32_t, TAiFeatures_getScanCountMax, (AiFeaturesImpl* features),
        features->value<Result>(CFG_FeatureScanCountMax))
 ZEL_FN(45, ZelFlag, TAiFeatures_getRetriggerable, (AiFeaturesImpl* features),
@@ -105,7 +105,7 @@ ZEL_FN(47, XArray*, TAiFeatures_getTriggerActions, (AiFeaturesImpl* features, in
        features->list(analogTrigger(trigger).actions))
 ZEL_FN(48, ErrorCode, TAiFeatures_getTriggerDelayRange, (AiFeaturesImpl* features, int32_t trigger,
        MathInterval* range),
-       features->range(analogTrigger(trigger).delayRange, range))
+       features->range(analogTrigger(trigger).delayRange, required(range)))
 ZEL_FN(49, XArray*, TAiFeatures_getTriggerSources, (AiFeaturesImpl* features, int32_t trigger),
        features->list(analogTrigger(trigger).sources))
 ZEL_FN(50, int32_t, TAiFeatures_getTriggerSourceVrg, (AiFeaturesImpl* features, int32_t trigger),
@@ -117,10 +117,10 @@ ZEL_FN(52, int32_t, TAiFeatures_getTriggerHysteresisIndexStep, (AiFeaturesImpl* 
 
 ZEL_FN(53, ErrorCode, TAiChannel_getScaleTable, (AiChannelImpl* channel, int32_t* size,
        MapFuncPiece* pieces),
-       channel->getScaleTable(size, pieces))
+       channel->getScaleTable(required(size), pieces))
 ZEL_FN(54, ErrorCode, TAiChannel_setScaleTable, (AiChannelImpl* channel, int32_t size,
        MapFuncPiece* pieces),
-       channel->setScaleTable(size, pieces))
+       channel->setScaleTable(countOf(size), pieces))
 ZEL_EMPTY(55)
 ZEL_EMPTY(56)
 ZEL_EMPTY(57)
@@ -134,7 +134,7 @@ ZEL_FN(60, int32_t, TAiCtrlBase_getChannelCount, (DaqCtrlBaseImpl* control),
 
 ZEL_FN(61, ErrorCode, TInstantAiCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
        void* raw, double* scaled),
-       control->module<DaqAiModule>().ReadSamples(uint32_t(start), uint32_t(count), raw, scaled))
+       control->module<DaqAiModule>().ReadSamples(uint32_t(start), countOf(count), raw, scaled))
 ZEL_FN(62, CjcSettingImpl*, TInstantAiCtrl_getCjc, (DaqCtrlBaseImpl* control),
        control->as<InstantAiCtrlImpl>().getCjc())
 ZEL_FN(63, double, TInstantAiCtrl_getAutoConvertClockRate, (DaqCtrlBaseImpl* control),
@@ -162,10 +162,10 @@ ZEL_FN(73, void, TBufferedAiCtrl_Release, (DaqCtrlBaseImpl* control),
        control->as<BufferedAiCtrlImpl>().Release())
 ZEL_FN(74, ErrorCode, TBufferedAiCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
        int32_t* offset),
-       (control->as<BufferedAiCtrlImpl>().GetBufferStatus(count, offset), Success))
+       control->as<BufferedAiCtrlImpl>().GetBufferStatus(required(count), required(offset)))
 ZEL_FN(75, ErrorCode, TBufferedAiCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t elementSize,
        int32_t count, void* data),
-       control->as<BufferedAiCtrlImpl>().GetData(elementSize, count, data))
+       control->as<BufferedAiCtrlImpl>().GetData(elementSize, countOf(count, data), data))
 ZEL_FN(76, void*, TBufferedAiCtrl_getBuffer, (DaqCtrlBaseImpl* control),
        control->as<BufferedAiCtrlImpl>().buffer())
 ZEL_FN(77, int32_t, TBufferedAiCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control),
@@ -194,7 +194,7 @@ ZEL_FN(87, void, TWaveformAiCtrl_Release, (DaqCtrlBaseImpl* control),
        control->as<WaveformAiCtrlImpl>().Release())
 ZEL_FN(88, ErrorCode, TWaveformAiCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
        int32_t* offset),
-       (control->as<WaveformAiCtrlImpl>().GetBufferStatus(count, offset), Success))
+       control->as<WaveformAiCtrlImpl>().GetBufferStatus(required(count), required(offset)))
 ZEL_FN(89, ErrorCode, TWaveformAiCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t elementSize,
        int32_t count, void* data, int32_t timeout, int32_t* returned, double* startTime, int32_t* markCount,
        DataMark* marks),
@@ -234,7 +234,7 @@ ZEL_FN(104, XArray*, TAiFeatures_getTriggerFilterTypes, (AiFeaturesImpl* feature
        features->list(CFG_FeatureTriggerFilterTypes))
 ZEL_FN(105, ErrorCode, TAiFeatures_getTriggerFilterCutoffFreqRange, (AiFeaturesImpl* features,
        uint32_t /*trigger*/, MathInterval* range),
-       features->range(CFG_FeatureTriggerFilterCutoffFreqRange, range))
+       features->range(CFG_FeatureTriggerFilterCutoffFreqRange, required(range)))
 ZEL_FN(106, XArray*, TAiFeatures_getConnectionTypes, (AiFeaturesImpl* features),
        features->list(CFG_FeatureConnectionTypes))
 ZEL_FN(107, ZelFlag, TAiFeatures_getOverallConnection, (AiFeaturesImpl* features),
@@ -244,7 +244,8 @@ ZEL_FN(108, double, TAiFeatures_getTimestampResolution, (AiFeaturesImpl* feature
 
 ZEL_FN(109, ErrorCode, TAiChannel_getSensorDescription, (AiChannelImpl* channel, int32_t* length,
        wchar_t* text),
-       readTextEntry(channel->module(), CFG_SensorDescriptionOfChannels, channel->tag, *length, text))
+       readTextEntry(channel->module(), CFG_SensorDescriptionOfChannels, channel->tag, required(length),
+       text))
 ZEL_FN(110, ErrorCode, TAiChannel_setSensorDescription, (AiChannelImpl* channel, int32_t /*length*/,
        const wchar_t* text),
        channel->setSensorDescription(text))
@@ -258,7 +259,7 @@ ZEL_FN(112, XArray*, TAiFeatures_getMeasureTypes, (AiFeaturesImpl* features),
 ZEL_FN(113, XArray*, TAiFeatures_getBridgeResistances, (AiFeaturesImpl* features),
        features->list(CFG_FeatureBridgeResistances))
 ZEL_FN(114, ErrorCode, TAiFeatures_getExcitingVoltageRange, (AiFeaturesImpl* features, MathInterval* range),
-       features->range(CFG_FeatureExcitingVoltageRange, range))
+       features->range(CFG_FeatureExcitingVoltageRange, required(range)))
 
 ZEL_FN(115, double, TAiChannel_getBurnShortRetValue, (AiChannelImpl* channel),
        channel->element<Result>(CFG_BurnShortReturnValueOfChannels))

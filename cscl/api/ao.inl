@@ -26,7 +26,7 @@ ZEL_FN(9, XArray*, TAoFeatures_getValueRanges, (AoFeaturesImpl* features),
 ZEL_FN(10, ZelFlag, TAoFeatures_getExternalRefAntiPolar, (AoFeaturesImpl* features),
        features->value<bool>(CFG_FeatureExtRefAntiPolar))
 ZEL_FN(11, ErrorCode, TAoFeatures_getExternalRefRange, (AoFeaturesImpl* features, MathInterval* range),
-       features->range(CFG_FeatureExtRefRange, range))
+       features->range(CFG_FeatureExtRefRange, required(range)))
 ZEL_FN(12, ZelFlag, TAoFeatures_getBufferedAoSupported, (AoFeaturesImpl* features),
        features->offers(CFG_FeatureConvertClockSources))
 // A `SamplingMethod`.
@@ -39,7 +39,7 @@ ZEL_FN(15, int32_t, TAoFeatures_getChannelCountBase, (AoFeaturesImpl* features),
 ZEL_FN(16, XArray*, TAoFeatures_getConvertClockSources, (AoFeaturesImpl* features),
        features->list(CFG_FeatureConvertClockSources))
 ZEL_FN(17, ErrorCode, TAoFeatures_getConvertClockRange, (AoFeaturesImpl* features, MathInterval* range),
-       features->range(CFG_FeatureConvertClockRateRange, range))
+       features->range(CFG_FeatureConvertClockRateRange, required(range)))
 ZEL_FN(18, int32_t, TAoFeatures_getTriggerCount, (AoFeaturesImpl* features),
        features->value<Result>(CFG_FeatureTriggersCount))
 ZEL_FN(19, XArray*, TAoFeatures_getTriggerSources, (AoFeaturesImpl* features, int32_t trigger),
@@ -48,14 +48,14 @@ ZEL_FN(20, XArray*, TAoFeatures_getTriggerActions, (AoFeaturesImpl* features, in
        features->list(analogTrigger(trigger).actions))
 ZEL_FN(21, ErrorCode, TAoFeatures_getTriggerDelayRange, (AoFeaturesImpl* features, int32_t trigger,
        MathInterval* range),
-       features->range(analogTrigger(trigger).delayRange, range))
+       features->range(analogTrigger(trigger).delayRange, required(range)))
 
 ZEL_FN(22, ErrorCode, TAoChannel_getScaleTable, (AoChannelImpl* channel, int32_t* size,
        MapFuncPiece* pieces),
-       channel->getScaleTable(size, pieces))
+       channel->getScaleTable(required(size), pieces))
 ZEL_FN(23, ErrorCode, TAoChannel_setScaleTable, (AoChannelImpl* channel, int32_t size,
        MapFuncPiece* pieces),
-       channel->setScaleTable(size, pieces))
+       channel->setScaleTable(countOf(size), pieces))
 ZEL_EMPTY(24)
 
 ZEL_FN(25, AoFeaturesImpl*, TAoCtrlBase_getFeatures, (DaqCtrlBaseImpl* control),
@@ -63,7 +63,7 @@ ZEL_FN(25, AoFeaturesImpl*, TAoCtrlBase_getFeatures, (DaqCtrlBaseImpl* control),
 ZEL_FN(26, XArray*, TAoCtrlBase_getChannels, (DaqCtrlBaseImpl* control),
        &control->as<AoCtrlBaseImpl>().m_channels)
 ZEL_FN(27, int32_t, TAoCtrlBase_getChannelCount, (DaqCtrlBaseImpl* control),
-       readChannelCount(control->module()))
+       control->as<AoCtrlBaseImpl>().m_features.channelCount())
 ZEL_FN(28, double, TAoCtrlBase_getExtRefValueForUnipolar, (DaqCtrlBaseImpl* control),
        readElement<double>(control->module(), CFG_ExtRefValueForUnipolar, 0))
 ZEL_FN(29, ErrorCode, TAoCtrlBase_setExtRefValueForUnipolar, (DaqCtrlBaseImpl* control, double value),
@@ -75,7 +75,7 @@ ZEL_FN(31, ErrorCode, TAoCtrlBase_setExtRefValueForBipolar, (DaqCtrlBaseImpl* co
 
 ZEL_FN(32, ErrorCode, TInstantAoCtrl_WriteAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
        void* raw, double* scaled),
-       control->module<DaqAoModule>().WriteSamples(uint32_t(start), uint32_t(count), raw, scaled))
+       control->module<DaqAoModule>().WriteSamples(uint32_t(start), countOf(count), raw, scaled))
 
 ZEL_FN(33, ErrorCode, TBufferedAoCtrl_Prepare, (DaqCtrlBaseImpl* control),
        control->as<BufferedAoCtrlImpl>().Prepare())
@@ -90,10 +90,10 @@ ZEL_FN(37, void, TBufferedAoCtrl_Release, (DaqCtrlBaseImpl* control),
        control->as<BufferedAoCtrlImpl>().Release())
 ZEL_FN(38, ErrorCode, TBufferedAoCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
        int32_t* offset),
-       (control->as<BufferedAoCtrlImpl>().GetBufferStatus(count, offset), Success))
+       control->as<BufferedAoCtrlImpl>().GetBufferStatus(required(count), required(offset)))
 ZEL_FN(39, ErrorCode, TBufferedAoCtrl_SetData, (DaqCtrlBaseImpl* control, int32_t elementSize,
        int32_t count, void* data),
-       control->as<BufferedAoCtrlImpl>().SetData(elementSize, count, data))
+       control->as<BufferedAoCtrlImpl>().SetData(elementSize, countOf(count, data), data))
 ZEL_FN(40, void*, TBufferedAoCtrl_getBuffer, (DaqCtrlBaseImpl* control),
        control->as<BufferedAoCtrlImpl>().buffer())
 ZEL_FN(41, int32_t, TBufferedAoCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control),

@@ -20,10 +20,10 @@ ZEL_FN(6, ErrorCode, TScanChannel_setChannelCount, (ScanChannelImpl* channels, i
        channels->setValue(CFG_ScanChannelCount, count, kSettingRules))
 ZEL_FN(7, int32_t, TScanChannel_getIntervalCount, (ScanChannelImpl* channels), channels->intervalCount)
 ZEL_FN(8, ErrorCode, TScanChannel_setIntervalCount, (ScanChannelImpl* channels, int32_t count),
-       channels->keep(&ScanChannelImpl::intervalCount, count))
+       channels->keep(channels->intervalCount, count))
 ZEL_FN(9, int32_t, TScanChannel_getSamples, (ScanChannelImpl* channels), channels->samples)
 ZEL_FN(10, ErrorCode, TScanChannel_setSamples, (ScanChannelImpl* channels, int32_t samples),
-       channels->keep(&ScanChannelImpl::samples, samples))
+       channels->keep(channels->samples, samples))
 
 ZEL_FN(11, SignalDrop, TConvertClock_getSource, (ConvertClockImpl* clock),
        clock->value<Result>(clock->ids.source))
@@ -44,27 +44,27 @@ ZEL_FN(19, int32_t, TScanClock_getScanCount, (ScanClockImpl* clock), clock->valu
 ZEL_FN(20, ErrorCode, TScanClock_setScanCount, (ScanClockImpl* clock, int32_t count),
        clock->setValue(CFG_ScanCount, count, kSettingRules))
 
-ZEL_FN(21, SignalDrop, TTrigger_getSource, (TriggerImpl* trigger), Result(trigger->get(&TriggerIds::source)))
+ZEL_FN(21, SignalDrop, TTrigger_getSource, (TriggerImpl* trigger), trigger->source())
 ZEL_FN(22, ErrorCode, TTrigger_setSource, (TriggerImpl* trigger, SignalDrop source),
-       trigger->set(&TriggerIds::source, source))
-ZEL_FN(23, ActiveSignal, TTrigger_getEdge, (TriggerImpl* trigger), Result(trigger->get(&TriggerIds::edge)))
+       trigger->setSource(source))
+ZEL_FN(23, ActiveSignal, TTrigger_getEdge, (TriggerImpl* trigger), trigger->edge())
 ZEL_FN(24, ErrorCode, TTrigger_setEdge, (TriggerImpl* trigger, ActiveSignal edge),
-       trigger->set(&TriggerIds::edge, edge))
-ZEL_FN(25, double, TTrigger_getLevel, (TriggerImpl* trigger), Result(trigger->get(&TriggerIds::level)))
+       trigger->setEdge(edge))
+ZEL_FN(25, double, TTrigger_getLevel, (TriggerImpl* trigger), trigger->level())
 ZEL_FN(26, ErrorCode, TTrigger_setLevel, (TriggerImpl* trigger, double level),
-       trigger->set(&TriggerIds::level, level))
+       trigger->setLevel(level))
 ZEL_FN(27, TriggerAction, TTrigger_getAction, (TriggerImpl* trigger),
-       Result(trigger->get(&TriggerIds::action)))
+       trigger->action())
 ZEL_FN(28, ErrorCode, TTrigger_setAction, (TriggerImpl* trigger, TriggerAction action),
-       trigger->set(&TriggerIds::action, action))
+       trigger->setAction(action))
 ZEL_FN(29, int32_t, TTrigger_getDelayCount, (TriggerImpl* trigger),
-       Result(trigger->get(&TriggerIds::delayCount)))
+       trigger->delayCount())
 ZEL_FN(30, ErrorCode, TTrigger_setDelayCount, (TriggerImpl* trigger, int32_t count),
-       trigger->set(&TriggerIds::delayCount, count))
+       trigger->setDelayCount(count))
 ZEL_FN(31, double, TTrigger_getHysteresisIndex, (TriggerImpl* trigger),
-       Result(trigger->get(&TriggerIds::hysteresisIndex)))
+       trigger->hysteresisIndex())
 ZEL_FN(32, ErrorCode, TTrigger_setHysteresisIndex, (TriggerImpl* trigger, double index),
-       trigger->set(&TriggerIds::hysteresisIndex, index))
+       trigger->setHysteresisIndex(index))
 
 ZEL_FN(33, SignalDrop, TConversion_getClockSource, (ConversionImpl* conversion),
        conversion->value<Result>(CFG_ConvertClockSource))
@@ -83,10 +83,10 @@ ZEL_FN(39, int32_t, TConversion_getChannelCount, (ConversionImpl* conversion),
 ZEL_FN(40, ErrorCode, TConversion_setChannelCount, (ConversionImpl* conversion, int32_t count),
        conversion->setValue(CFG_ScanChannelCount, count, kSettingRules))
 ZEL_FN(41, ErrorCode, TConversion_getChannelMap, (ConversionImpl* conversion, int32_t count, int8_t* map),
-       conversion->map(CFG_ScanEnabledChannels, count, map))
+       conversion->map(CFG_ScanEnabledChannels, countOf(count), map))
 ZEL_FN(42, ErrorCode, TConversion_setChannelMap, (ConversionImpl* conversion, int32_t count,
        const int8_t* map),
-       conversion->setMap(CFG_ScanEnabledChannels, count, map))
+       conversion->setMap(CFG_ScanEnabledChannels, countOf(count), map))
 
 ZEL_FN(43, int32_t, TRecord_getSectionLength, (RecordImpl* record), record->get(CFG_RecordSectionLength))
 ZEL_FN(44, ErrorCode, TRecord_setSectionLength, (RecordImpl* record, int32_t length),
@@ -176,10 +176,10 @@ ZEL_FN(82, void, TDaqCtrlBase_removeEventHandler, (DaqCtrlBaseImpl* control, Eve
 ZEL_FN(83, void, TDaqCtrlBase_Cleanup, (DaqCtrlBaseImpl* control), control->DeinitializeControl())
 ZEL_FN(84, void, TDaqCtrlBase_Dispose, (DaqCtrlBaseImpl* control), DaqCtrlBaseImpl::Dispose(control))
 ZEL_FN(85, void, TDaqCtrlBase_getSelectedDevice, (DaqCtrlBaseImpl* control, DeviceInformation* device),
-       control->getSelectedDevice(*device))
+       control->getSelectedDevice(required(device)))
 ZEL_FN(86, ErrorCode, TDaqCtrlBase_setSelectedDevice, (DaqCtrlBaseImpl* control,
        const DeviceInformation* device),
-       device ? control->setSelectedDevice(*device) : ErrorBufferIsNull)
+       control->setSelectedDevice(required(device)))
 ZEL_FN(87, ControlState, TDaqCtrlBase_getState, (DaqCtrlBaseImpl* control), control->getState())
 ZEL_FN(88, DeviceCtrlImpl*, TDaqCtrlBase_getDevice, (DaqCtrlBaseImpl* control), &control->device())
 ZEL_FN(89, XArray*, TDaqCtrlBase_getSupportedDevices, (DaqCtrlBaseImpl* control),
@@ -192,13 +192,13 @@ ZEL_FN(92, void*, TDeviceCtrl_getDevice, (DeviceCtrlImpl* device), &device->modu
 ZEL_FN(93, void*, TDaqCtrlBase_getModule, (DaqCtrlBaseImpl* control), &control->module())
 
 ZEL_FN(94, FilterType, TTrigger_getFilterType, (TriggerImpl* trigger),
-       Result(trigger->get(&TriggerIds::filterType)))
+       trigger->filterType())
 ZEL_FN(95, ErrorCode, TTrigger_setFilterType, (TriggerImpl* trigger, FilterType type),
-       trigger->set(&TriggerIds::filterType, type))
+       trigger->setFilterType(type))
 ZEL_FN(96, double, TTrigger_getFilterCutoffFreq, (TriggerImpl* trigger),
-       Result(trigger->get(&TriggerIds::filterCutoffFreq)))
+       trigger->filterCutoffFreq())
 ZEL_FN(97, ErrorCode, TTrigger_setFilterCutoffFreq, (TriggerImpl* trigger, double frequency),
-       trigger->set(&TriggerIds::filterCutoffFreq, frequency))
+       trigger->setFilterCutoffFreq(frequency))
 
 ZEL_FN(98, ErrorCode, TDaqCtrlBase_LoadProfile, (DaqCtrlBaseImpl* control, const wchar_t* fileName),
        control->LoadProfile(fileName))
@@ -213,7 +213,7 @@ ZEL_FN(102, double, TDeviceCtrl_CalculateAbsoluteTime, (DeviceCtrlImpl* device, 
        device->module().CalculateAbsoluteTime(relativeTime))
 ZEL_FN(103, ErrorCode, TDeviceCtrl_getHwSpecific, (DeviceCtrlImpl* device, const wchar_t* name,
        uint32_t* size, void* buffer),
-       size ? device->getHwSpecific(name, *size, buffer) : ErrorBufferIsNull)
+       device->getHwSpecific(name, required(size), buffer))
 ZEL_FN(104, ErrorCode, TDeviceCtrl_setHwSpecific, (DeviceCtrlImpl* device, const wchar_t* name,
        uint32_t size, const void* buffer),
        device->setHwSpecific(name, size, buffer))
@@ -297,10 +297,10 @@ ZEL_FN(139, XArray*, TDeviceCtrl_getProgrammableSignals, (DeviceCtrlImpl* device
        device->getList(CFG_FeatureDeviceRtProgrammableSignals))
 ZEL_FN(140, ErrorCode, TDeviceCtrl_getProgrammableSignalsDirection, (DeviceCtrlImpl* device, int32_t count,
        int32_t* directions),
-       device->getDirections(count, directions))
+       device->getDirections(countOf(count), directions))
 ZEL_FN(141, ErrorCode, TDeviceCtrl_setProgrammableSignalsDirection, (DeviceCtrlImpl* device, int32_t count,
        const int32_t* directions),
-       device->setDirections(count, directions))
+       device->setDirections(countOf(count), directions))
 ZEL_FN(142, XArray*, TDeviceCtrl_getRtSignalEndpoints, (DeviceCtrlImpl* device),
        device->getList(CFG_FeatureDeviceRtSignalEndpoints))
 ZEL_FN(143, XArray*, TDeviceCtrl_getRtEndpointXSupportedSources, (DeviceCtrlImpl* device,

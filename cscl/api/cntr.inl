@@ -20,9 +20,9 @@ ZEL_FN(6, XCntrIndexer*, TCntrFeatures_getCapabilities, (CntrFeaturesImpl* featu
 ZEL_FN(7, ZelFlag, TCntrFeatures_getNoiseFilterSupported, (CntrFeaturesImpl* features),
        features->offers(CFG_FeatureNoiseFilterOfChannels))
 ZEL_FN(8, XArray*, TCntrFeatures_getNoiseFilterOfChannels, (CntrFeaturesImpl* features),
-       features->bytes(CFG_FeatureNoiseFilterOfChannels))
+       features->byteList(CFG_FeatureNoiseFilterOfChannels))
 ZEL_FN(9, void, TCntrFeatures_getNoiseFilterBlockTimeRange, (CntrFeaturesImpl* features, MathInterval* range),
-       void(features->range(CFG_FeatureNoiseFilterBlockTimeRange, range)))
+       void(features->range(CFG_FeatureNoiseFilterBlockTimeRange, required(range))))
 ZEL_FN(10, XArray*, TCntrFeatures_getEcClockPolarities, (CntrFeaturesImpl* features),
        features->listFor(CtrlEventCounter | CtrlBfdEventCounter, CFG_FeatureEcClkPolarities))
 ZEL_FN(11, XArray*, TCntrFeatures_getEcGatePolarities, (CntrFeaturesImpl* features),
@@ -42,7 +42,7 @@ ZEL_FN(17, XArray*, TCntrFeatures_getOsGatePolarities, (CntrFeaturesImpl* featur
 ZEL_FN(18, XArray*, TCntrFeatures_getOsOutSignals, (CntrFeaturesImpl* features),
        features->listFor(CtrlOneShot, CFG_FeatureOsOutSignals))
 ZEL_FN(19, void, TCntrFeatures_getOsDelayCountRange, (CntrFeaturesImpl* features, MathInterval* range),
-       void(features->range(CFG_FeatureOsDelayCountRange, range)))
+       void(features->range(CFG_FeatureOsDelayCountRange, required(range))))
 ZEL_FN(20, XArray*, TCntrFeatures_getTmrGateControlOfChannels, (CntrFeaturesImpl* features),
        features->listFor(CtrlTimerPulse, CFG_FeatureTmrGateControlOfCounters))
 ZEL_FN(21, XArray*, TCntrFeatures_getTmrGatePolarities, (CntrFeaturesImpl* features),
@@ -50,7 +50,7 @@ ZEL_FN(21, XArray*, TCntrFeatures_getTmrGatePolarities, (CntrFeaturesImpl* featu
 ZEL_FN(22, XArray*, TCntrFeatures_getTmrOutSignals, (CntrFeaturesImpl* features),
        features->listFor(CtrlTimerPulse, CFG_FeatureTmrOutSignals))
 ZEL_FN(23, void, TCntrFeatures_getTmrFrequencyRange, (CntrFeaturesImpl* features, MathInterval* range),
-       void(features->range(CFG_FeatureTmrFrequencyRange, range)))
+       void(features->range(CFG_FeatureTmrFrequencyRange, required(range))))
 ZEL_FN(24, XArray*, TCntrFeatures_getPiCascadeGroup, (CntrFeaturesImpl* features),
        features->listFor(CtrlPwMeter | CtrlBfdPwMeter, CFG_FeaturePiCascadeGroups))
 ZEL_FN(25, XArray*, TCntrFeatures_getPoGateControlOfChannels, (CntrFeaturesImpl* features),
@@ -60,11 +60,11 @@ ZEL_FN(26, XArray*, TCntrFeatures_getPoGatePolarities, (CntrFeaturesImpl* featur
 ZEL_FN(27, XArray*, TCntrFeatures_getPoOutSignals, (CntrFeaturesImpl* features),
        features->listFor(CtrlPwModulator | CtrlBfdPwModulator, CFG_FeaturePoOutSignals))
 ZEL_FN(28, void, TCntrFeatures_getPoHiPeriodRange, (CntrFeaturesImpl* features, MathInterval* range),
-       void(features->range(CFG_FeaturePoHiPeriodRange, range)))
+       void(features->range(CFG_FeaturePoHiPeriodRange, required(range))))
 ZEL_FN(29, void, TCntrFeatures_getPoLoPeriodRange, (CntrFeaturesImpl* features, MathInterval* range),
-       void(features->range(CFG_FeaturePoLoPeriodRange, range)))
+       void(features->range(CFG_FeaturePoLoPeriodRange, required(range))))
 ZEL_FN(30, void, TCntrFeatures_getPoOutCountRange, (CntrFeaturesImpl* features, MathInterval* range),
-       void(features->range(CFG_FeaturePoOutCountRange, range)))
+       void(features->range(CFG_FeaturePoOutCountRange, required(range))))
 ZEL_FN(31, XArray*, TCntrFeatures_getUdCountingTypes, (CntrFeaturesImpl* features),
        features->listFor(CtrlUdCounter | CtrlBfdUdCounter, CFG_FeatureUdCountingTypes))
 ZEL_FN(32, XArray*, TCntrFeatures_getUdInitialValues, (CntrFeaturesImpl* features),
@@ -113,7 +113,7 @@ ZEL_FN(53, ErrorCode, TEcChannel_setGated, (EcChannelImpl* channel, uint8_t gate
        channel->setElement(CFG_EcGateEnabledOfCounters, gated != 0))
 
 ZEL_FN(54, ErrorCode, TEventCounterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, uint32_t* values),
-       control->as<InstantCntrCtrlImpl>().Read(&DaqCtModule::EcRead, count, values))
+       control->as<InstantCntrCtrlImpl>().Read(&DaqCtModule::EcRead, countOf(count), &required(values)))
 ZEL_FN(55, XArray*, TEventCounterCtrl_getChannels, (DaqCtrlBaseImpl* control),
        &control->as<CntrCtrlBaseImpl>().m_channels)
 
@@ -132,7 +132,7 @@ ZEL_FN(62, ErrorCode, TFmChannel_setCollectionPeriod, (FmChannelImpl* channel, d
        channel->setElement(CFG_FmCollectionPeriodOfCounters, period))
 
 ZEL_FN(63, ErrorCode, TFreqMeterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, double* values),
-       control->as<InstantCntrCtrlImpl>().Read(&DaqCtModule::FmRead, count, values))
+       control->as<InstantCntrCtrlImpl>().Read(&DaqCtModule::FmRead, countOf(count), &required(values)))
 ZEL_FN(64, XArray*, TFreqMeterCtrl_getChannels, (DaqCtrlBaseImpl* control),
        &control->as<CntrCtrlBaseImpl>().m_channels)
 
@@ -203,7 +203,7 @@ ZEL_FN(95, ErrorCode, TPiChannel_setNoiseFiltered, (PiChannelImpl* channel, uint
 ZEL_FN(96, XArray*, TPwMeterCtrl_getChannels, (DaqCtrlBaseImpl* control),
        &control->as<CntrCtrlBaseImpl>().m_channels)
 ZEL_FN(97, ErrorCode, TPwMeterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, PulseWidth* values),
-       control->as<InstantCntrCtrlImpl>().Read(readPulseWidths, count, values))
+       control->as<InstantCntrCtrlImpl>().Read(readPulseWidths, countOf(count), &required(values)))
 
 ZEL_FN(98, int32_t, TPoChannel_getChannel, (PoChannelImpl* channel), int32_t(channel->tag))
 ZEL_FN(99, ZelFlag, TPoChannel_getNoiseFiltered, (PoChannelImpl* channel),
@@ -211,9 +211,9 @@ ZEL_FN(99, ZelFlag, TPoChannel_getNoiseFiltered, (PoChannelImpl* channel),
 ZEL_FN(100, ErrorCode, TPoChannel_setNoiseFiltered, (PoChannelImpl* channel, uint8_t filtered),
        channel->setByteElement(CFG_NoiseFilterEnabledChannels, filtered != 0))
 ZEL_FN(101, void, TPoChannel_getPulseWidth, (PoChannelImpl* channel, PulseWidth* width),
-       channel->getPulseWidth(CFG_PoHiPeriodOfCounters, CFG_PoLoPeriodOfCounters, *width))
+       channel->getPulseWidth(CFG_PoHiPeriodOfCounters, CFG_PoLoPeriodOfCounters, required(width)))
 ZEL_FN(102, ErrorCode, TPoChannel_setPulseWidth, (PoChannelImpl* channel, const PulseWidth* width),
-       channel->setPulseWidth(CFG_PoHiPeriodOfCounters, CFG_PoLoPeriodOfCounters, *width))
+       channel->setPulseWidth(CFG_PoHiPeriodOfCounters, CFG_PoLoPeriodOfCounters, required(width)))
 ZEL_FN(103, ZelFlag, TPoChannel_getGated, (PoChannelImpl* channel),
        channel->element<bool>(CFG_PoGateEnabledOfCounters))
 ZEL_FN(104, ErrorCode, TPoChannel_setGated, (PoChannelImpl* channel, uint8_t gated),
@@ -258,7 +258,8 @@ ZEL_FN(122, ErrorCode, TUdCounterCtrl_SnapStop, (DaqCtrlBaseImpl* control, Event
        control->as<UdCounterCtrlImpl>().SnapStop(source))
 ZEL_FN(123, ErrorCode, TUdCounterCtrl_CompareSetTable, (DaqCtrlBaseImpl* control, int32_t counter,
        int32_t count, uint32_t* table),
-       control->as<UdCounterCtrlImpl>().compareTable(&DaqCtModule::CCmpSetTable, counter, count, table))
+       control->as<UdCounterCtrlImpl>().compareTable(&DaqCtModule::CCmpSetTable, counter,
+       countOf(count, table), table))
 ZEL_FN(124, ErrorCode, TUdCounterCtrl_CompareSetInterval, (DaqCtrlBaseImpl* control, int32_t counter,
        uint32_t start, uint32_t increment, int32_t count),
        control->as<UdCounterCtrlImpl>().compareInterval(&DaqCtModule::CCmpSetInterval, counter, start,
@@ -268,12 +269,12 @@ ZEL_FN(125, ErrorCode, TUdCounterCtrl_CompareClear, (DaqCtrlBaseImpl* control, i
 ZEL_FN(126, ErrorCode, TUdCounterCtrl_ValueReset, (DaqCtrlBaseImpl* control),
        control->as<UdCounterCtrlImpl>().ValueReset())
 ZEL_FN(127, ErrorCode, TUdCounterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, uint32_t* values),
-       control->as<InstantCntrCtrlImpl>().Read(&DaqCtModule::UdRead, count, values))
+       control->as<InstantCntrCtrlImpl>().Read(&DaqCtModule::UdRead, countOf(count), &required(values)))
 ZEL_FN(128, XArray*, TUdCounterCtrl_getChannels, (DaqCtrlBaseImpl* control),
        &control->as<CntrCtrlBaseImpl>().m_channels)
 
 ZEL_FN(129, void, TCntrFeatures_getMeasurementTimeoutRange, (CntrFeaturesImpl* features, MathInterval* range),
-       void(features->range(CFG_FeatureMeasurementTimeoutRange, range)))
+       void(features->range(CFG_FeatureMeasurementTimeoutRange, required(range))))
 
 ZEL_FN(130, double, TCntrCtrlBase_getMeasurementTimeout, (DaqCtrlBaseImpl* control),
        readValue<Result>(control->module(), CFG_MeasurementTimeout))
@@ -296,12 +297,12 @@ ZEL_FN(138, XCntrIndexer*, TCntrFeatures_getUdSampleClockSources, (CntrFeaturesI
        &features->udSampleClockSources)
 
 ZEL_FN(139, ErrorCode, TBfdEcCtrl_getChannelMap, (DaqCtrlBaseImpl* control, int32_t count, uint8_t* map),
-       control->as<BfdCntrCtrlImpl>().getChannelMap(count, map))
+       control->as<BfdCntrCtrlImpl>().getChannelMap(countOf(count), map))
 ZEL_FN(140, ErrorCode, TBfdEcCtrl_setChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
        const uint8_t* map),
-       control->as<BfdCntrCtrlImpl>().setChannelMap(count, map))
+       control->as<BfdCntrCtrlImpl>().setChannelMap(countOf(count), map))
 ZEL_FN(141, TriggerImpl*, TBfdEcCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
-       control->as<BfdCntrCtrlImpl>().getTrigger(index))
+       control->as<BfdCntrCtrlImpl>().trigger(index))
 ZEL_FN(142, RecordImpl*, TBfdEcCtrl_getRecord, (DaqCtrlBaseImpl* control),
        &control->as<BfdCntrCtrlImpl>().m_record)
 ZEL_FN(143, ErrorCode, TBfdEcCtrl_setSampleClkSrc, (DaqCtrlBaseImpl* control, SignalDrop source),
@@ -315,16 +316,16 @@ ZEL_FN(146, ErrorCode, TBfdEcCtrl_Prepare, (DaqCtrlBaseImpl* control),
 ZEL_FN(147, void, TBfdEcCtrl_Release, (DaqCtrlBaseImpl* control), control->as<BfdCntrCtrlImpl>().Release())
 ZEL_FN(148, ErrorCode, TBfdEcCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t channel, int32_t count,
        void* data, int32_t timeout, int32_t* returned),
-       control->as<BfdCntrCtrlImpl>().GetData(channel, count, data, timeout, returned))
+       control->as<BfdCntrInputCtrlImpl>().GetData(channel, count, data, timeout, returned))
 
 ZEL_FN(149, ErrorCode, TBfdPwMeterCtrl_getChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
        uint8_t* map),
-       control->as<BfdCntrCtrlImpl>().getChannelMap(count, map))
+       control->as<BfdCntrCtrlImpl>().getChannelMap(countOf(count), map))
 ZEL_FN(150, ErrorCode, TBfdPwMeterCtrl_setChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
        const uint8_t* map),
-       control->as<BfdCntrCtrlImpl>().setChannelMap(count, map))
+       control->as<BfdCntrCtrlImpl>().setChannelMap(countOf(count), map))
 ZEL_FN(151, TriggerImpl*, TBfdPwMeterCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
-       control->as<BfdCntrCtrlImpl>().getTrigger(index))
+       control->as<BfdCntrCtrlImpl>().trigger(index))
 ZEL_FN(152, RecordImpl*, TBfdPwMeterCtrl_getRecord, (DaqCtrlBaseImpl* control),
        &control->as<BfdCntrCtrlImpl>().m_record)
 ZEL_FN(153, ErrorCode, TBfdPwMeterCtrl_setSampleClkSrc, (DaqCtrlBaseImpl* control, SignalDrop source),
@@ -339,16 +340,16 @@ ZEL_FN(157, void, TBfdPwMeterCtrl_Release, (DaqCtrlBaseImpl* control),
        control->as<BfdCntrCtrlImpl>().Release())
 ZEL_FN(158, ErrorCode, TBfdPwMeterCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t channel, int32_t count,
        void* data, int32_t timeout, int32_t* returned),
-       control->as<BfdCntrCtrlImpl>().GetData(channel, count, data, timeout, returned))
+       control->as<BfdCntrInputCtrlImpl>().GetData(channel, count, data, timeout, returned))
 
 ZEL_FN(159, ErrorCode, TBfdUdCounterCtrl_getChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
        uint8_t* map),
-       control->as<BfdCntrCtrlImpl>().getChannelMap(count, map))
+       control->as<BfdCntrCtrlImpl>().getChannelMap(countOf(count), map))
 ZEL_FN(160, ErrorCode, TBfdUdCounterCtrl_setChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
        const uint8_t* map),
-       control->as<BfdCntrCtrlImpl>().setChannelMap(count, map))
+       control->as<BfdCntrCtrlImpl>().setChannelMap(countOf(count), map))
 ZEL_FN(161, TriggerImpl*, TBfdUdCounterCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
-       control->as<BfdCntrCtrlImpl>().getTrigger(index))
+       control->as<BfdCntrCtrlImpl>().trigger(index))
 ZEL_FN(162, RecordImpl*, TBfdUdCounterCtrl_getRecord, (DaqCtrlBaseImpl* control),
        &control->as<BfdCntrCtrlImpl>().m_record)
 ZEL_FN(163, ErrorCode, TBfdUdCounterCtrl_setSampleClkSrc, (DaqCtrlBaseImpl* control, SignalDrop source),
@@ -363,16 +364,16 @@ ZEL_FN(167, void, TBfdUdCounterCtrl_Release, (DaqCtrlBaseImpl* control),
        control->as<BfdCntrCtrlImpl>().Release())
 ZEL_FN(168, ErrorCode, TBfdUdCounterCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t channel,
        int32_t count, void* data, int32_t timeout, int32_t* returned),
-       control->as<BfdCntrCtrlImpl>().GetData(channel, count, data, timeout, returned))
+       control->as<BfdCntrInputCtrlImpl>().GetData(channel, count, data, timeout, returned))
 
 ZEL_FN(169, ErrorCode, TBfdPwModulatorCtrl_getChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
        uint8_t* map),
-       control->as<BfdCntrCtrlImpl>().getChannelMap(count, map))
+       control->as<BfdCntrCtrlImpl>().getChannelMap(countOf(count), map))
 ZEL_FN(170, ErrorCode, TBfdPwModulatorCtrl_setChannelMap, (DaqCtrlBaseImpl* control, int32_t count,
        const uint8_t* map),
-       control->as<BfdCntrCtrlImpl>().setChannelMap(count, map))
+       control->as<BfdCntrCtrlImpl>().setChannelMap(countOf(count), map))
 ZEL_FN(171, TriggerImpl*, TBfdPwModulatorCtrl_getTrigger, (DaqCtrlBaseImpl* control, int32_t index),
-       control->as<BfdCntrCtrlImpl>().getTrigger(index))
+       control->as<BfdCntrCtrlImpl>().trigger(index))
 ZEL_FN(172, int32_t, TBfdPwModulatorCtrl_getSamples, (DaqCtrlBaseImpl* control),
        control->as<BfdPwModulatorCtrlImpl>().getSamples())
 ZEL_FN(173, ErrorCode, TBfdPwModulatorCtrl_setSamples, (DaqCtrlBaseImpl* control, int32_t samples),
@@ -395,7 +396,7 @@ ZEL_FN(181, void, TBfdPwModulatorCtrl_Release, (DaqCtrlBaseImpl* control),
        control->as<BfdCntrCtrlImpl>().Release())
 ZEL_FN(182, ErrorCode, TBfdPwModulatorCtrl_SetData, (DaqCtrlBaseImpl* control, int32_t channel,
        int32_t count, void* data),
-       control->as<BfdPwModulatorCtrlImpl>().SetData(channel, count, data))
+       control->as<BfdPwModulatorCtrlImpl>().SetData(channel, countOf(count, data), data))
 
 ZEL_FN(183, int32_t, TBfdEcCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control),
        control->as<BfdCntrCtrlImpl>().capacity())
@@ -413,22 +414,22 @@ ZEL_FN(187, ZelFlag, TBfdPwModulatorCtrl_getStreaming, (DaqCtrlBaseImpl* control
 
 ZEL_FN(188, ErrorCode, TBfdEcCtrl_getBufferStatus, (DaqCtrlBaseImpl* control, int32_t channel,
        int32_t* count, int32_t* offset),
-       control->as<BfdCntrCtrlImpl>().getBufferStatus(channel, count, offset))
+       control->as<BfdCntrCtrlImpl>().getBufferStatus(channel, required(count), required(offset)))
 
 ZEL_FN(189, ErrorCode, TBfdPwMeterCtrl_getBufferStatus, (DaqCtrlBaseImpl* control, int32_t channel,
        int32_t* count, int32_t* offset),
-       control->as<BfdCntrCtrlImpl>().getBufferStatus(channel, count, offset))
+       control->as<BfdCntrCtrlImpl>().getBufferStatus(channel, required(count), required(offset)))
 
 ZEL_FN(190, ErrorCode, TBfdUdCounterCtrl_getBufferStatus, (DaqCtrlBaseImpl* control, int32_t channel,
        int32_t* count, int32_t* offset),
-       control->as<BfdCntrCtrlImpl>().getBufferStatus(channel, count, offset))
+       control->as<BfdCntrCtrlImpl>().getBufferStatus(channel, required(count), required(offset)))
 
 ZEL_FN(191, ErrorCode, TBfdPwModulatorCtrl_getBufferStatus, (DaqCtrlBaseImpl* control, int32_t channel,
        int32_t* count, int32_t* offset),
-       control->as<BfdCntrCtrlImpl>().getBufferStatus(channel, count, offset))
+       control->as<BfdCntrCtrlImpl>().getBufferStatus(channel, required(count), required(offset)))
 
 ZEL_FN(192, void, TCntrFeatures_getUdValueResetTimes, (CntrFeaturesImpl* features, MathInterval* range),
-       void(features->range(CFG_FeatureUdCountValueResetTimes, range)))
+       void(features->range(CFG_FeatureUdCountValueResetTimes, required(range))))
 ZEL_FN(193, XCntrIndexer*, TCntrFeatures_getEcClockSources, (CntrFeaturesImpl* features),
        features->indexerFor(CtrlEventCounter | CtrlBfdEventCounter, features->ecClockSources))
 
@@ -444,16 +445,16 @@ ZEL_FN(197, XArray*, TCntrFeatures_getCcpGatePolarities, (CntrFeaturesImpl* feat
 ZEL_FN(198, XArray*, TCntrFeatures_getCcpOutSignals, (CntrFeaturesImpl* features),
        features->listFor(CtrlUdCounter | CtrlBfdUdCounter, CFG_FeatureCcpOutSignals))
 ZEL_FN(199, void, TCntrFeatures_getCcpHiPeriodRange, (CntrFeaturesImpl* features, MathInterval* range),
-       void(features->range(CFG_FeatureCcpHiPeriodRange, range)))
+       void(features->range(CFG_FeatureCcpHiPeriodRange, required(range))))
 ZEL_FN(200, void, TCntrFeatures_getCcpLoPeriodRange, (CntrFeaturesImpl* features, MathInterval* range),
-       void(features->range(CFG_FeatureCcpLoPeriodRange, range)))
+       void(features->range(CFG_FeatureCcpLoPeriodRange, required(range))))
 ZEL_FN(201, void, TCntrFeatures_getCcpOutCountRange, (CntrFeaturesImpl* features, MathInterval* range),
-       void(features->range(CFG_FeatureCcpOutCountRange, range)))
+       void(features->range(CFG_FeatureCcpOutCountRange, required(range))))
 
 ZEL_FN(202, void, TUdChannel_getPulseWidth, (UdChannelImpl* channel, PulseWidth* width),
-       channel->getPulseWidth(CFG_CcpHiPeriodOfCounters, CFG_CcpLoPeriodOfCounters, *width))
+       channel->getPulseWidth(CFG_CcpHiPeriodOfCounters, CFG_CcpLoPeriodOfCounters, required(width)))
 ZEL_FN(203, ErrorCode, TUdChannel_setPulseWidth, (UdChannelImpl* channel, const PulseWidth* width),
-       channel->setPulseWidth(CFG_CcpHiPeriodOfCounters, CFG_CcpLoPeriodOfCounters, *width))
+       channel->setPulseWidth(CFG_CcpHiPeriodOfCounters, CFG_CcpLoPeriodOfCounters, required(width)))
 ZEL_FN(204, ZelFlag, TUdChannel_getGated, (UdChannelImpl* channel),
        channel->element<bool>(CFG_CcpGateEnabledOfCounters))
 ZEL_FN(205, ErrorCode, TUdChannel_setGated, (UdChannelImpl* channel, uint8_t gated),
@@ -478,7 +479,7 @@ ZEL_FN(213, XCntrIndexer*, TCntrFeatures_getPoTriggerSources, (CntrFeaturesImpl*
 ZEL_FN(214, XArray*, TCntrFeatures_getPoTriggerActions, (CntrFeaturesImpl* features),
        features->listFor(CtrlPwModulator | CtrlBfdPwModulator, CFG_FeaturePoTriggerActions))
 ZEL_FN(215, void, TCntrFeatures_getPoTriggerDelayRange, (CntrFeaturesImpl* features, MathInterval* range),
-       void(features->range(CFG_FeaturePoTriggerDelayCountRange, range)))
+       void(features->range(CFG_FeaturePoTriggerDelayCountRange, required(range))))
 
 ZEL_FN(216, SignalDrop, TPoChannel_getTriggerSource, (PoChannelImpl* channel),
        channel->element<Result>(CFG_PoTriggerSourceOfCounters))
@@ -499,7 +500,8 @@ ZEL_FN(223, ErrorCode, TPoChannel_setTriggerDelayCount, (PoChannelImpl* channel,
 
 ZEL_FN(224, ErrorCode, TUdCounterCtrl_CompareAppendTable, (DaqCtrlBaseImpl* control, int32_t counter,
        int32_t count, uint32_t* table),
-       control->as<UdCounterCtrlImpl>().compareTable(&DaqCtModule::CCmpAppendTable, counter, count, table))
+       control->as<UdCounterCtrlImpl>().compareTable(&DaqCtModule::CCmpAppendTable, counter,
+       countOf(count, table), table))
 ZEL_FN(225, ErrorCode, TUdCounterCtrl_CompareAppendInterval, (DaqCtrlBaseImpl* control, int32_t counter,
        uint32_t start, uint32_t increment, int32_t count),
        control->as<UdCounterCtrlImpl>().compareInterval(&DaqCtModule::CCmpAppendInterval, counter, start,
@@ -572,10 +574,12 @@ ZEL_FN(256, int32_t, TAbsChannel_getLatchedValue, (AbsChannelImpl* channel),
 ZEL_FN(257, XArray*, TAbsCounterCtrl_getChannels, (DaqCtrlBaseImpl* control),
        &control->as<CntrCtrlBaseImpl>().m_channels)
 ZEL_FN(258, ErrorCode, TAbsCounterCtrl_Read, (DaqCtrlBaseImpl* control, int32_t count, uint32_t* values),
-       control->as<InstantCntrCtrlImpl>().ReadOnce(&DaqCtModule::AbsCtRead, count, values))
+       control->as<InstantCntrCtrlImpl>().ReadOnce(&DaqCtModule::AbsCtRead, countOf(count),
+       &required(values)))
 ZEL_FN(259, ErrorCode, TAbsCounterCtrl_StatusRead, (DaqCtrlBaseImpl* control, int32_t count,
        uint32_t* status),
-       control->as<InstantCntrCtrlImpl>().ReadOnce(&DaqCtModule::AbsCtStatusRead, count, status))
+       control->as<InstantCntrCtrlImpl>().ReadOnce(&DaqCtModule::AbsCtStatusRead, countOf(count),
+       &required(status)))
 
 ZEL_FN(260, double, TPiChannel_getTimeup, (PiChannelImpl* channel),
        channel->element<Result>(CFG_PiTimeupOfCounters))

@@ -48,18 +48,18 @@ ZEL_FN(23, int32_t, TDioFeatures_getChannelCountMax, (DioFeaturesImpl* features)
 ZEL_FN(24, int32_t, TDioFeatures_getPortCount, (DioFeaturesImpl* features), features->portCount())
 // A byte with the `DioPortType` of each port.
 ZEL_FN(25, XArray*, TDioFeatures_getPortsType, (DioFeaturesImpl* features),
-       features->bytes(CFG_FeaturePortsType))
+       features->byteList(CFG_FeaturePortsType))
 ZEL_FN(26, ZelFlag, TDioFeatures_getDiSupported, (DioFeaturesImpl* features), features->supports(hasInputs))
 ZEL_FN(27, ZelFlag, TDioFeatures_getDoSupported, (DioFeaturesImpl* features), features->supports(hasOutputs))
 ZEL_FN(28, XArray*, TDioFeatures_getDiDataMask, (DioFeaturesImpl* features),
-       features->bytes(CFG_DiDataMaskOfPorts))
+       features->byteList(CFG_DiDataMaskOfPorts))
 ZEL_FN(29, ZelFlag, TDioFeatures_getDiNoiseFilterSupported, (DioFeaturesImpl* features),
        features->offers(CFG_FeatureNoiseFilterOfChannels))
 ZEL_FN(30, XArray*, TDioFeatures_getDiNoiseFilterOfChannels, (DioFeaturesImpl* features),
-       features->bytes(CFG_FeatureNoiseFilterOfChannels))
+       features->byteList(CFG_FeatureNoiseFilterOfChannels))
 ZEL_FN(31, ErrorCode, TDioFeatures_getDiNoiseFilterBlockTimeRange, (DioFeaturesImpl* features,
        MathInterval* range),
-       features->range(CFG_FeatureNoiseFilterBlockTimeRange, range))
+       features->range(CFG_FeatureNoiseFilterBlockTimeRange, required(range)))
 ZEL_FN(32, ZelFlag, TDioFeatures_getDiintSupported, (DioFeaturesImpl* features),
        features->offers(CFG_FeatureDiintOfChannels))
 ZEL_FN(33, ZelFlag, TDioFeatures_getDiintGateSupported, (DioFeaturesImpl* features),
@@ -69,11 +69,11 @@ ZEL_FN(34, ZelFlag, TDioFeatures_getDiCosintSupported, (DioFeaturesImpl* feature
 ZEL_FN(35, ZelFlag, TDioFeatures_getDiPmintSupported, (DioFeaturesImpl* features),
        features->offers(CFG_FeatureDiPmintOfChannels))
 ZEL_FN(36, XArray*, TDioFeatures_getDiintTriggerEdges, (DioFeaturesImpl* features),
-       features->byteList(CFG_FeatureDiintTriggerEdges))
+       features->widenedList(CFG_FeatureDiintTriggerEdges))
 ZEL_FN(37, XArray*, TDioFeatures_getDiintOfChannels, (DioFeaturesImpl* features),
-       features->bytes(CFG_FeatureDiintOfChannels))
+       features->byteList(CFG_FeatureDiintOfChannels))
 ZEL_FN(38, XArray*, TDioFeatures_getDiintGateOfChannels, (DioFeaturesImpl* features),
-       features->bytes(CFG_FeatureDiintGateOfChannels))
+       features->byteList(CFG_FeatureDiintGateOfChannels))
 ZEL_FN(39, XArray*, TDioFeatures_getDiCosintOfPorts, (DioFeaturesImpl* features),
        features->portMasks(CFG_FeatureDiCosintOfChannels))
 ZEL_FN(40, XArray*, TDioFeatures_getDiPmintOfPorts, (DioFeaturesImpl* features),
@@ -81,12 +81,12 @@ ZEL_FN(40, XArray*, TDioFeatures_getDiPmintOfPorts, (DioFeaturesImpl* features),
 ZEL_FN(41, XArray*, TDioFeatures_getDiSnapEventSources, (DioFeaturesImpl* features),
        features->list(CFG_FeatureDiSnapEventSources))
 ZEL_FN(42, XArray*, TDioFeatures_getDoDataMask, (DioFeaturesImpl* features),
-       features->bytes(CFG_DoDataMaskOfPorts))
+       features->byteList(CFG_DoDataMaskOfPorts))
 ZEL_FN(43, XArray*, TDioFeatures_getDoFreezeSignalSources, (DioFeaturesImpl* features),
        features->list(CFG_FeatureDoFreezeSignalSources))
 ZEL_FN(44, ErrorCode, TDioFeatures_getDoReflectWdtFeedIntervalRange, (DioFeaturesImpl* features,
        MathInterval* range),
-       features->range(CFG_FeatureDoReflectWdtFeedIntervalRange, range))
+       features->range(CFG_FeatureDoReflectWdtFeedIntervalRange, required(range)))
 
 ZEL_FN(45, DioFeaturesImpl*, TDioCtrlBase_getFeatures, (DaqCtrlBaseImpl* control),
        &control->as<DioCtrlBaseImpl>().m_features)
@@ -97,10 +97,10 @@ ZEL_FN(47, XArray*, TDioCtrlBase_getPorts, (DaqCtrlBaseImpl* control),
 
 ZEL_FN(48, ErrorCode, TInstantDiCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
        uint8_t* data),
-       control->module<DaqDioModule>().DiReadPort(uint32_t(start), uint32_t(count), data))
+       control->module<DaqDioModule>().DiReadPort(uint32_t(start), countOf(count, data), data))
 ZEL_FN(49, ErrorCode, TInstantDiCtrl_ReadBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
        uint8_t* value),
-       control->as<DioCtrlBaseImpl>().readBit(&DaqDioModule::DiReadBit, port, bit, value))
+       control->as<DioCtrlBaseImpl>().readBit(&DaqDioModule::DiReadBit, port, bit, required(value)))
 ZEL_FN(50, ErrorCode, TInstantDiCtrl_SnapStart, (DaqCtrlBaseImpl* control),
        control->as<InstantDiCtrlImpl>().SnapStart())
 ZEL_FN(51, ErrorCode, TInstantDiCtrl_SnapStop, (DaqCtrlBaseImpl* control),
@@ -124,10 +124,10 @@ ZEL_FN(57, XArray*, TInstantDiCtrl_getDiPmintPorts, (DaqCtrlBaseImpl* control),
 
 ZEL_FN(58, ErrorCode, TInstantDoCtrl_WriteAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
        uint8_t* data),
-       control->module<DaqDioModule>().DoWritePort(uint32_t(start), uint32_t(count), data))
+       control->module<DaqDioModule>().DoWritePort(uint32_t(start), countOf(count, data), data))
 ZEL_FN(59, ErrorCode, TInstantDoCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
        uint8_t* data),
-       control->module<DaqDioModule>().DoReadPort(uint32_t(start), uint32_t(count), data))
+       control->module<DaqDioModule>().DoReadPort(uint32_t(start), countOf(count, data), data))
 ZEL_FN(60, ErrorCode, TInstantDoCtrl_WriteBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
        uint8_t value),
        uint32_t(bit) < kChannelsPerPort
@@ -135,10 +135,10 @@ ZEL_FN(60, ErrorCode, TInstantDoCtrl_WriteBit, (DaqCtrlBaseImpl* control, int32_
            : ErrorParamOutOfRange)
 ZEL_FN(61, ErrorCode, TInstantDoCtrl_ReadBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
        uint8_t* value),
-       control->as<DioCtrlBaseImpl>().readBit(&DaqDioModule::DoReadBit, port, bit, value))
+       control->as<DioCtrlBaseImpl>().readBit(&DaqDioModule::DoReadBit, port, bit, required(value)))
 
 ZEL_HIDDEN(62, XArray*, TDioFeatures_getDataMask, (DioFeaturesImpl* features),
-       features->bytes(features->dataMask()))
+       features->byteList(features->dataMask()))
 ZEL_FN(63, int32_t, TDioFeatures_getDoPresetValueDepository, (DioFeaturesImpl* features),
        features->value<Result>(CFG_FeatureDoInitialStateDepository))
 
@@ -148,7 +148,7 @@ ZEL_FN(65, ErrorCode, TDioPort_setDoPresetValue, (DioPortImpl* port, uint8_t val
        port->setByteElement(CFG_DoInitialStateOfPorts, value))
 
 ZEL_FN(66, XArray*, TDioFeatures_getDoCircuitSelectableTypes, (DioFeaturesImpl* features),
-       features->byteList(CFG_FeatureDoCircuitSelectableTypes))
+       features->widenedList(CFG_FeatureDoCircuitSelectableTypes))
 
 ZEL_FN(67, DoCircuitType, TDioPort_getDoCircuitType, (DioPortImpl* port),
        DoCircuitType(port->byteElement(CFG_DoCircuitTypeOfPorts)))
@@ -163,7 +163,7 @@ ZEL_FN(70, int32_t, TDioFeatures_getDiSamplingMethod, (DioFeaturesImpl* features
 ZEL_FN(71, XArray*, TDioFeatures_getDiConvertClockSources, (DioFeaturesImpl* features),
        features->list(CFG_FeatureDiConvertClockSources))
 ZEL_FN(72, ErrorCode, TDioFeatures_getDiConvertClockRange, (DioFeaturesImpl* features, MathInterval* range),
-       features->range(CFG_FeatureDiConvertClockRateRange, range))
+       features->range(CFG_FeatureDiConvertClockRateRange, required(range)))
 ZEL_FN(73, ZelFlag, TDioFeatures_getDiRetriggerable, (DioFeaturesImpl* features),
        features->value<bool>(CFG_FeatureRetriggerable))
 ZEL_FN(74, int32_t, TDioFeatures_getDiTriggerCount, (DioFeaturesImpl* features),
@@ -172,7 +172,7 @@ ZEL_FN(75, XArray*, TDioFeatures_getDiTriggerActions, (DioFeaturesImpl* features
        features->list(diTrigger(trigger).actions))
 ZEL_FN(76, ErrorCode, TDioFeatures_getDiTriggerDelayRange, (DioFeaturesImpl* features, int32_t trigger,
        MathInterval* range),
-       features->range(diTrigger(trigger).delayRange, range))
+       features->range(diTrigger(trigger).delayRange, required(range)))
 ZEL_FN(77, XArray*, TDioFeatures_getDiTriggerSources, (DioFeaturesImpl* features, int32_t trigger),
        features->list(diTrigger(trigger).sources))
 ZEL_FN(78, int32_t, TDioFeatures_getDiTriggerSourceVrg, (DioFeaturesImpl* features, int32_t trigger),
@@ -193,7 +193,7 @@ ZEL_FN(84, void, TBufferedDiCtrl_Release, (DaqCtrlBaseImpl* control),
        control->as<BufferedDiCtrlImpl>().Release())
 ZEL_FN(85, ErrorCode, TBufferedDiCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
        int32_t* offset),
-       (control->as<BufferedDiCtrlImpl>().GetBufferStatus(count, offset), Success))
+       control->as<BufferedDiCtrlImpl>().GetBufferStatus(required(count), required(offset)))
 ZEL_FN(86, ErrorCode, TBufferedDiCtrl_GetData, (DaqCtrlBaseImpl* control, int32_t count, uint8_t* data,
        int32_t timeout, int32_t* returned, double* startTime, int32_t* markCount, DataMark* marks),
        control->as<BufferedDiCtrlImpl>().GetData(count, data, timeout, returned, startTime, markCount,
@@ -221,7 +221,7 @@ ZEL_FN(95, int32_t, TDioFeatures_getDoSamplingMethod, (DioFeaturesImpl* features
 ZEL_FN(96, XArray*, TDioFeatures_getDoConvertClockSources, (DioFeaturesImpl* features),
        features->list(CFG_FeatureDoConvertClockSources))
 ZEL_FN(97, ErrorCode, TDioFeatures_getDoConvertClockRange, (DioFeaturesImpl* features, MathInterval* range),
-       features->range(CFG_FeatureDoConvertClockRateRange, range))
+       features->range(CFG_FeatureDoConvertClockRateRange, required(range)))
 ZEL_FN(98, ZelFlag, TDioFeatures_getDoRetriggerable, (DioFeaturesImpl* /*features*/), 0)
 ZEL_FN(99, int32_t, TDioFeatures_getDoTriggerCount, (DioFeaturesImpl* features),
        features->value<Result>(CFG_FeatureDoTriggersCount))
@@ -229,7 +229,7 @@ ZEL_FN(100, XArray*, TDioFeatures_getDoTriggerActions, (DioFeaturesImpl* feature
        features->list(doTrigger(trigger).actions))
 ZEL_FN(101, ErrorCode, TDioFeatures_getDoTriggerDelayRange, (DioFeaturesImpl* features, int32_t trigger,
        MathInterval* range),
-       features->range(doTrigger(trigger).delayRange, range))
+       features->range(doTrigger(trigger).delayRange, required(range)))
 ZEL_FN(102, XArray*, TDioFeatures_getDoTriggerSources, (DioFeaturesImpl* features, int32_t trigger),
        features->list(doTrigger(trigger).sources))
 ZEL_FN(103, int32_t, TDioFeatures_getDoTriggerSourceVrg, (DioFeaturesImpl* features, int32_t trigger),
@@ -253,9 +253,9 @@ ZEL_FN(110, void, TBufferedDoCtrl_Release, (DaqCtrlBaseImpl* control),
        control->as<BufferedDoCtrlImpl>().Release())
 ZEL_FN(111, ErrorCode, TBufferedDoCtrl_GetBufferStatus, (DaqCtrlBaseImpl* control, int32_t* count,
        int32_t* offset),
-       (control->as<BufferedDoCtrlImpl>().GetBufferStatus(count, offset), Success))
+       control->as<BufferedDoCtrlImpl>().GetBufferStatus(required(count), required(offset)))
 ZEL_FN(112, ErrorCode, TBufferedDoCtrl_SetData, (DaqCtrlBaseImpl* control, int32_t count, uint8_t* data),
-       control->as<BufferedDoCtrlImpl>().SetData(count, data))
+       control->as<BufferedDoCtrlImpl>().SetData(countOf(count, data), data))
 ZEL_FN(113, void*, TBufferedDoCtrl_getBuffer, (DaqCtrlBaseImpl* control),
        control->as<BufferedDoCtrlImpl>().buffer())
 ZEL_FN(114, int32_t, TBufferedDoCtrl_getBufferCapacity, (DaqCtrlBaseImpl* control),
@@ -277,9 +277,9 @@ ZEL_FN(123, int32_t, TScanPort_getPortCount, (ScanPortImpl* port), port->value<R
 ZEL_FN(124, ErrorCode, TScanPort_setPortCount, (ScanPortImpl* port, int32_t count),
        port->setValue(port->ids.count, count, kSettingRules))
 ZEL_FN(125, ErrorCode, TScanPort_getPortMap, (ScanPortImpl* port, int32_t count, int8_t* map),
-       port->map(port->ids.map, count, map))
+       port->map(port->ids.map, countOf(count), map))
 ZEL_FN(126, ErrorCode, TScanPort_setPortMap, (ScanPortImpl* port, int32_t count, const int8_t* map),
-       port->setMap(port->ids.map, count, map))
+       port->setMap(port->ids.map, countOf(count), map))
 ZEL_FN(127, int32_t, TScanPort_getSectionLength, (ScanPortImpl* port),
        port->value<Result>(port->ids.sectionLength))
 ZEL_FN(128, ErrorCode, TScanPort_setSectionLength, (ScanPortImpl* port, int32_t length),

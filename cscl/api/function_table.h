@@ -1,12 +1,14 @@
 // Makes one of the function tables, and the functions in it, from its rows. The including file defines ROWS,
 // the file of the rows, TABLE_TYPE and TABLE.
+#include "user/guarded.h"
 
-// The functions. `Result` in a row is the function's result type.
+// The functions. `Result` in a row is the function's result type; `required` and `countOf` test a caller's
+// arguments.
 #define ZEL_FN(slot, result, name, arguments, ...)                                                           \
     result name arguments                                                                                    \
     {                                                                                                        \
-        using Result [[maybe_unused]] = result;                                                              \
-        return __VA_ARGS__;                                                                                  \
+        using Result = result;                                                                               \
+        return guarded([&]() -> Result { return __VA_ARGS__; });                                             \
     }
 #define ZEL_HIDDEN(slot, result, name, arguments, ...)                                                       \
     static ZEL_FN(slot, result, name, arguments, __VA_ARGS__)

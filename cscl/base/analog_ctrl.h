@@ -10,20 +10,19 @@
 template <class Module>
 struct AnalogChannel : SubObject {
     // The channel's map between codes and values. Sizes are in bytes.
-    ErrorCode getScaleTable(int32_t* size, MapFuncPiece* pieces) const
+    ErrorCode getScaleTable(int32_t& size, MapFuncPiece* pieces) const
     {
-        uint32_t bytes = uint32_t(std::max(0, *size));
+        uint32_t bytes = uint32_t(std::max(0, size));
         const ErrorCode result = owner->module<Module>().GetScaleTable(tag, bytes, pieces);
-        *size = int32_t(bytes);
+        size = int32_t(bytes);
         return result;
     }
-    ErrorCode setScaleTable(int32_t size, MapFuncPiece* pieces) const
+    ErrorCode setScaleTable(uint32_t size, MapFuncPiece* pieces) const
     {
         if (const ErrorCode refusal = owner->checkRules(WhenSelected | WhenNotRunning)) {
             return refusal;
         }
-        return size < 0 ? ErrorParamOutOfRange
-                        : owner->module<Module>().SetScaleTable(tag, uint32_t(size), pieces);
+        return owner->module<Module>().SetScaleTable(tag, size, pieces);
     }
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "cscl/base/dummy_modules.h"
+#include "user/guarded.h"
 
 ErrorCode BufferedCore::checkIdle()
 {
@@ -61,11 +62,12 @@ void BufferedCore::giveBack()
     m_changed.notify_all();
 }
 
-void BufferedCore::GetBufferStatus(int32_t* count, int32_t* offset, uint32_t channel)
+ErrorCode BufferedCore::GetBufferStatus(int32_t& count, int32_t& offset, uint32_t channel)
 {
     const EventStatus status = statusOf(EventId(m_kind.events.front().status + int32_t(channel)));
-    *count = int32_t(wholeScans(status.AiDataReady.DataCount));
-    *offset = int32_t(status.AiDataReady.DataOffset);
+    count = int32_t(wholeScans(status.AiDataReady.DataCount));
+    offset = int32_t(status.AiDataReady.DataOffset);
+    return Success;
 }
 
 // The lock keeps the end of one run from being taken for that of the next.
@@ -124,25 +126,23 @@ void BufferedCore::loadDelays()
 {
     const int32_t factor = delayFactor();
     for (TriggerImpl& trigger : devicesTriggers()) {
-        trigger.delayCount = trigger.value<int32_t>(trigger.ids.delayCount) / factor;
+        trigger.loadDelay(factor);
     }
 }
 
 void BufferedCore::writeDelays()
 {
-    const int64_t factor = delayFactor();
+    const int32_t factor = delayFactor();
     for (TriggerImpl& trigger : devicesTriggers()) {
-        const int64_t delay = std::min<int64_t>(trigger.delayCount * factor, INT32_MAX);
-        trigger.setValue(trigger.ids.delayCount, int32_t(delay));
+        trigger.applyDelay(factor);
     }
-    loadDelays();
 }
 
 bool BufferedCore::hasStopTrigger()
 {
     return std::ranges::any_of(devicesTriggers(), [](const TriggerImpl& trigger) {
-        return trigger.delayCount != 0 && SignalDrop(trigger.get(&TriggerIds::source)) != SignalNone &&
-               TriggerAction(trigger.get(&TriggerIds::action)) == TriggerStops;
+        return trigger.delayCount() != 0 && trigger.source() != SignalNone &&
+               trigger.action() == TriggerStops;
     });
 }
 
@@ -177,7 +177,7 @@ void BufferedCore::unbind()
 {
     Lock lock(m_mutex);
     for (TriggerImpl& trigger : triggers()) {
-        trigger.delayCount = 0;
+        trigger.clear();
     }
     giveBack();
     m_control.m_module = dummyModule(m_control.kind().module);
@@ -299,14 +299,6 @@ ErrorCode BufferedCore::waitForStop(Visit& visit)
 // ---------------------------------------------------------------------------------------------
 // Reading
 
-ErrorCode BufferedCore::checkData(int32_t count, const void* data)
-{
-    if (count < 0) {
-        return ErrorParamOutOfRange;
-    }
-    return count != 0 && !data ? ErrorBufferIsNull : Success;
-}
-
 // Reads what there is, and tells the module how much that was.
 ErrorCode BufferedCore::take(Lane& lane, Wanted& wanted)
 {
@@ -331,13 +323,10 @@ ErrorCode BufferedCore::take(Lane& lane, Wanted& wanted)
     return result;
 }
 
-ErrorCode BufferedCore::readOnce(Lane& lane, uint32_t elementSize, int32_t count, void* data)
+ErrorCode BufferedCore::readOnce(Lane& lane, uint32_t elementSize, uint32_t count, void* data)
 {
-    if (ErrorCode result = checkData(count, data)) {
-        return result;
-    }
     const Lock lock(m_mutex);
-    Wanted wanted = {elementSize, uint32_t(count), static_cast<uint8_t*>(data)};
+    Wanted wanted = {elementSize, count, static_cast<uint8_t*>(data)};
     return take(lane, wanted);
 }
 
@@ -350,7 +339,7 @@ ErrorCode BufferedCore::read(Lane& lane, uint32_t elementSize, int32_t count, vo
     Wanted wanted = {
         elementSize, uint32_t(std::max(0, count)), static_cast<uint8_t*>(data), answer.startTime, room,
         answer.marks};
-    ErrorCode result = checkData(count, data);
+    ErrorCode result = guarded([&] { return countOf(count, data), Success; });
     if (result == Success) {
         Visit visit(*this);
         result = visit.takeTurn(lane, end);

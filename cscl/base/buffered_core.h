@@ -59,7 +59,7 @@ public:
     ErrorCode Prepare();
     void Release();
     // Samples that are ready, in whole scans, and where in the buffer they begin.
-    void GetBufferStatus(int32_t* count, int32_t* offset, uint32_t channel = 0);
+    ErrorCode GetBufferStatus(int32_t& count, int32_t& offset, uint32_t channel = 0);
 
     void* buffer() const { return m_buffer; }
     int32_t capacity() const { return m_length; }
@@ -194,9 +194,8 @@ protected:
     bool isPrepared() { return m_control.getState() >= Prepared; }
     void setState(ControlState state) { m_control.m_state = state; }
 
-    static ErrorCode checkData(int32_t count, const void* data);
     // Reads what is there.
-    ErrorCode readOnce(Lane& lane, uint32_t elementSize, int32_t count, void* data);
+    ErrorCode readOnce(Lane& lane, uint32_t elementSize, uint32_t count, void* data);
     // Waits for what isn't there yet, up to `timeout` milliseconds, or without a limit when that is negative.
     ErrorCode read(Lane& lane, uint32_t elementSize, int32_t count, void* data, int32_t timeout,
                    ReadResult result);

@@ -92,9 +92,9 @@ constexpr ControlKind kControlKinds[] = {
     {CtrlPwModulator,     DaqCounter, false,       {},                    makeCounter<&DaqCtModule::PoStart>},
     {CtrlAbsCounter,      DaqCounter, false,       {},                    makeCounter<&DaqCtModule::AbsCtStart>},
     {CtrlUdCounter,       DaqCounter, false,       kUdCounterEvents,      make<UdCounterCtrlImpl>},
-    {CtrlBfdEventCounter, DaqCounter, false,       kCounterInputEvents,   make<BfdCntrCtrlImpl>},
-    {CtrlBfdPwMeter,      DaqCounter, false,       kCounterInputEvents,   make<BfdCntrCtrlImpl>},
-    {CtrlBfdUdCounter,    DaqCounter, false,       kCounterInputEvents,   make<BfdCntrCtrlImpl>},
+    {CtrlBfdEventCounter, DaqCounter, false,       kCounterInputEvents,   make<BfdCntrInputCtrlImpl>},
+    {CtrlBfdPwMeter,      DaqCounter, false,       kCounterInputEvents,   make<BfdCntrInputCtrlImpl>},
+    {CtrlBfdUdCounter,    DaqCounter, false,       kCounterInputEvents,   make<BfdCntrInputCtrlImpl>},
     {CtrlBfdPwModulator,  DaqCounter, false,       kCounterOutputEvents,  make<BfdPwModulatorCtrlImpl>},
     {CtrlCalibration,     DaqCali,    true,        {},                    make<CalibrationCtrlImpl>},
     {CtrlFirmware,        DaqFw,      true,        {},                    make<FirmwareCtrlImpl>},
@@ -130,7 +130,7 @@ uint32_t digitalKinds(DaqModule& module)
 uint32_t counterKinds(DaqModule& module)
 {
     uint32_t kinds = 0;
-    const int32_t count = std::min(readChannelCount(module), MAX_CNTR_CH_COUNT);
+    const int32_t count = std::min(int32_t(GetChannelCountMax(module)), MAX_CNTR_CH_COUNT);
     for (int32_t counter = 0; counter < count; counter++) {
         kinds |= counterKinds(module, counter);
     }

@@ -153,7 +153,7 @@ ErrorCode DaqCtrlBaseImpl::checkRules(int rules)
     return (rules & WhenNotRunning) && getState() == Running ? ErrorFuncBusy : Success;
 }
 
-void DaqCtrlBaseImpl::OnPropChanged(PropertyId)
+void DaqCtrlBaseImpl::OnPropChanged()
 {
     for (ControlState state : {Prepared, Stopped}) {
         m_state.compare_exchange_strong(state, Idle);

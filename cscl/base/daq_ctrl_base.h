@@ -92,11 +92,22 @@ public:
     bool isSelected() const { return m_state != Uninited; }
     // Tests the conditions among the rules: `Success`, or why a setter has to refuse.
     ErrorCode checkRules(int rules);
+    // Sets what the control keeps to itself, unless it runs.
+    template <class Value>
+    ErrorCode keep(std::atomic<Value>& setting, Value value)
+    {
+        const ErrorCode refusal = checkRules(WhenNotRunning);
+        if (!refusal) {
+            setting = value;
+        }
+        return refusal;
+    }
 
     virtual void addEventHandler(EventId event, ZelEventHandler handler, void* user);
     virtual void removeEventHandler(EventId event, ZelEventHandler handler, void* user);
 
-    void OnPropChanged(PropertyId id);
+    // A setting has changed: a prepared control has to prepare again.
+    void OnPropChanged();
     void OnDeviceStateChanged(bool removed);
 
     // Writes the settings that an XML file holds for the control's module.

@@ -35,9 +35,10 @@ PropertyId findHardwareSetting(const wchar_t* name)
     return kNoProperty;
 }
 
-uint32_t byteSize(int32_t count)
+// Of characters or of 32-bit numbers.
+uint32_t byteSize(int64_t count)
 {
-    return uint32_t(std::max(count, 0)) * sizeof(int32_t);
+    return uint32_t(std::clamp<int64_t>(count * int64_t(sizeof(int32_t)), 0, INT32_MAX));
 }
 
 } // namespace
@@ -192,7 +193,7 @@ ErrorCode DeviceCtrlImpl::setDescription(int32_t length, const wchar_t* text)
     wchar_t description[MAX_DEVICE_DESC_LEN + 1] = {};
     wcsncpy(description, text, size_t(length));
     UpdateDeviceFieldDB(module().getNumber(), DFN_DESC, description);
-    return writeProperty(module(), CFG_Description, byteSize(length), description, SysDB);
+    return PropWriteHelper(module(), CFG_Description, byteSize(length), description, SysDB);
 }
 
 ErrorCode DeviceCtrlImpl::setStoredValue(PropertyId id, const char* field, int32_t value)
@@ -250,18 +251,18 @@ ErrorCode DeviceCtrlImpl::getHwSpecific(const wchar_t* name, uint32_t& size, voi
 ErrorCode DeviceCtrlImpl::setHwSpecific(const wchar_t* name, uint32_t size, const void* buffer)
 {
     const PropertyId id = findHardwareSetting(name);
-    return id == kNoProperty ? ErrorPropNotSpted : writeProperty(module(), id, size, buffer);
+    return id == kNoProperty ? ErrorPropNotSpted : PropWriteHelper(module(), id, size, buffer);
 }
 
-ErrorCode DeviceCtrlImpl::getDirections(int32_t count, int32_t* directions)
+ErrorCode DeviceCtrlImpl::getDirections(uint32_t count, int32_t* directions)
 {
     uint32_t size = byteSize(count);
     return PropReadHelper(module(), CFG_DeviceRtProgrammableSignalDirections, size, directions, OpGet);
 }
 
-ErrorCode DeviceCtrlImpl::setDirections(int32_t count, const int32_t* directions)
+ErrorCode DeviceCtrlImpl::setDirections(uint32_t count, const int32_t* directions)
 {
-    return writeProperty(module(), CFG_DeviceRtProgrammableSignalDirections, byteSize(count), directions);
+    return PropWriteHelper(module(), CFG_DeviceRtProgrammableSignalDirections, byteSize(count), directions);
 }
 
 // Each endpoint has two properties of its own: the sources it can have, and the one that it has.

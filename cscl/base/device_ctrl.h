@@ -64,8 +64,8 @@ public:
     ErrorCode setHwSpecific(const wchar_t* name, uint32_t size, const void* buffer);
 
     // Signals that the device can route: their directions, and the source of each endpoint.
-    ErrorCode getDirections(int32_t count, int32_t* directions);
-    ErrorCode setDirections(int32_t count, const int32_t* directions);
+    ErrorCode getDirections(uint32_t count, int32_t* directions);
+    ErrorCode setDirections(uint32_t count, const int32_t* directions);
     XArray* getEndpointSources(SignalDrop endpoint);
     SignalDrop getEndpointSource(SignalDrop endpoint);
     ErrorCode setEndpointSource(SignalDrop endpoint, SignalDrop source);

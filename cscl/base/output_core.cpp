@@ -36,17 +36,14 @@ ErrorCode OutputCore::Stop(int32_t action)
     return isPrepared() ? stopModule(uint32_t(action)) : Success;
 }
 
-ErrorCode OutputCore::write(Lane& lane, int32_t count, void* raw, double* scaled)
+ErrorCode OutputCore::write(Lane& lane, uint32_t count, void* raw, double* scaled)
 {
-    if (ErrorCode result = checkData(count, raw ? raw : scaled)) {
-        return result;
-    }
     const Lock lock(m_mutex);
     ErrorCode result = isPrepared() ? Success : Prepare();
     if (result != Success) {
         return result;
     }
-    uint32_t taken = uint32_t(std::min(count, capacity()));
+    uint32_t taken = std::min(count, uint32_t(capacity()));
     result = buffer() == kNoSharedBuffer ? writeModule(taken, raw, scaled) : fillRing(taken, raw, scaled);
     if (!ZelFailed(result)) {
         lane.taken = true;

@@ -33,7 +33,7 @@ protected:
     // ---- For use in the controls ----
 
     // Puts data, raw or scaled, where the hardware will play next. Prepares if need be.
-    ErrorCode write(Lane& lane, int32_t count, void* raw, double* scaled);
+    ErrorCode write(Lane& lane, uint32_t count, void* raw, double* scaled);
 
 private:
     // Why the output can't start: it runs, or isn't prepared and so has no data.

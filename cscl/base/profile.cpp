@@ -54,7 +54,7 @@ ErrorCode writeText(DaqModule& module, PropertyId id, const char* text)
     if (PropStringToValueA(id, text, &size, value) != Success) {
         return Success;
     }
-    const ErrorCode result = writeProperty(module, id, size, value);
+    const ErrorCode result = PropWriteHelper(module, id, size, value);
     return result == ErrorPropNotSpted ? Success : result;
 }
 
@@ -75,7 +75,7 @@ ErrorCode writeSettings(DaqCtrlBaseImpl& control, const XMLElement& settings)
             ZelFailed(writeText(control.module(), PropertyId(toNumber(id)), value))) {
             failed++;
         } else {
-            control.OnPropChanged(PropertyId(toNumber(id)));
+            control.OnPropChanged();
         }
     }
     return failed == 0 ? Success : failed == count ? ErrorPropAllFailed : WarningPropPartialFailed;

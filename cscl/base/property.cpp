@@ -27,13 +27,7 @@ DaqProperty::DaqProperty(DaqModule& module, PropertyId id)
 
 ErrorCode DaqProperty::write()
 {
-    return writeProperty(m_module, m_id, m_size, elements<std::byte>().data());
-}
-
-ErrorCode writeProperty(DaqModule& module, PropertyId id, uint32_t size, const void* value, uint32_t flags)
-{
-    return module.getMode() == ModeRead ? ErrorPrivilegeNotHeld
-                                        : PropWriteHelper(module, id, size, value, flags);
+    return PropWriteHelper(m_module, m_id, m_size, elements<std::byte>().data());
 }
 
 namespace {
@@ -95,7 +89,7 @@ ErrorCode writeTextEntry(DaqModule& module, PropertyId id, uint32_t index, std::
         return Success;
     }
     const std::wstring changed = entry.text.replace(entry.start, entry.length, text);
-    return writeProperty(module, id, uint32_t((changed.size() + 1) * sizeof(wchar_t)), changed.c_str());
+    return PropWriteHelper(module, id, uint32_t((changed.size() + 1) * sizeof(wchar_t)), changed.c_str());
 }
 
 bool isOffered(DaqModule& module, PropertyId id)
@@ -113,14 +107,6 @@ ErrorCode readRange(DaqModule& module, PropertyId id, MathInterval& range)
         range = {IntervalUnknown, 0, 0};
     }
     return result;
-}
-
-int32_t readChannelCount(DaqModule& module)
-{
-    int32_t highest = 0;
-    uint32_t size = sizeof highest;
-    const ErrorCode result = PropReadHelper(module, CFG_FeatureChannelNumberMax, size, &highest, OpGet);
-    return result == Success ? highest + 1 : 0;
 }
 
 namespace {

@@ -11,9 +11,7 @@
 #include <string_view>
 
 #include "cscl/base/array.h"
-#include "xdev/prop_access.h"
-
-constexpr PropertyId kNoProperty = PropertyId(-1);
+#include "xdev/prop_value.h"
 
 // One property, read whole. The heap is used only for more than a kilobyte.
 class DaqProperty {
@@ -44,17 +42,6 @@ private:
     alignas(double) std::byte m_buffer[1024]{};
     std::unique_ptr<std::byte[]> m_heap;
 };
-
-// `flags` of `PropFlag` without `OpGet`.
-ErrorCode writeProperty(DaqModule& module, PropertyId id, uint32_t size, const void* value,
-                        uint32_t flags = 0);
-
-template <class Value>
-ErrorCode writeValue(DaqModule& module, PropertyId id, Value value)
-{
-    const Stored<Value> stored = Stored<Value>(value);
-    return writeProperty(module, id, sizeof stored, &stored);
-}
 
 // One element of a list of `Element`s.
 template <class Element>
@@ -93,13 +80,10 @@ bool isOffered(DaqModule& module, PropertyId id);
 // After any answer but `Success` the range is empty and of type 10.
 ErrorCode readRange(DaqModule& module, PropertyId id, MathInterval& range);
 
-// The number of channels or counters; the property holds the highest number.
-int32_t readChannelCount(DaqModule& module);
-
 // Lists for a caller, who disposes of them.
-XArray* readList(DaqModule& module, PropertyId id);     // 32-bit elements
-XArray* readByteList(DaqModule& module, PropertyId id); // bytes
-XArray* readWidenedList(DaqModule& module,
-                        PropertyId id); // bytes in the property, 32-bit elements in the list
+XArray* readList(DaqModule& module, PropertyId id);
+XArray* readByteList(DaqModule& module, PropertyId id);
+// Bytes in the property, 32-bit elements in the list.
+XArray* readWidenedList(DaqModule& module, PropertyId id);
 
 #endif

@@ -2,20 +2,15 @@
 
 #include <algorithm>
 
-ErrorCode ScanChannelImpl::keep(int32_t ScanChannelImpl::*member, int32_t value)
+ErrorCode ScanChannelImpl::keep(std::atomic<int32_t>& setting, int32_t value) const
 {
-    if (const ErrorCode refusal = owner->checkRules(WhenNotRunning)) {
-        return refusal;
-    }
-    this->*member = value;
-    owner->OnPropChanged(CFG_SectionDataCount);
-    return Success;
+    return notify(owner->keep(setting, value), ThenNotify);
 }
 
 void ScanChannelImpl::load(int32_t sectionLength)
 {
     intervalCount = sectionLength;
-    samples = sectionLength ? 2 * sectionLength : kDefaultSamples;
+    samples = sectionLength ? 2 * std::clamp(sectionLength, INT32_MIN / 2, INT32_MAX / 2) : kDefaultSamples;
 }
 
 // Sections and buffers count the samples of all channels.
@@ -41,33 +36,14 @@ ErrorCode RecordImpl::set(PropertyId id, int32_t value)
     return setValue(id, value, kSettingRules);
 }
 
-namespace {
-
-bool isReal(TriggerSetting setting)
+ErrorCode TriggerImpl::setHysteresisIndex(double index)
 {
-    return setting == &TriggerIds::level || setting == &TriggerIds::hysteresisIndex ||
-           setting == &TriggerIds::filterCutoffFreq;
+    return setValue(m_ids.hysteresisIndex, index, ThenNotify);
 }
 
-} // namespace
-
-double TriggerImpl::get(TriggerSetting setting) const
+ErrorCode TriggerImpl::setFilterCutoffFreq(double frequency)
 {
-    if (setting == &TriggerIds::delayCount) {
-        return delayCount;
-    }
-    return isReal(setting) ? value<double>(ids.*setting) : value<int32_t>(ids.*setting);
-}
-
-ErrorCode TriggerImpl::set(TriggerSetting setting, double value)
-{
-    if (setting == &TriggerIds::delayCount) {
-        return setDelayCount(int32_t(value));
-    }
-    // The hysteresis can be changed while the control runs.
-    const int rules = setting == &TriggerIds::hysteresisIndex ? ThenNotify : kSettingRules;
-    return isReal(setting) ? setValue(ids.*setting, value, rules)
-                           : setValue(ids.*setting, int32_t(value), rules);
+    return setValue(m_ids.filterCutoffFreq, frequency, kSettingRules);
 }
 
 // Keeps a count that is out of range, too; the device has the last word when the control prepares.
@@ -76,10 +52,22 @@ ErrorCode TriggerImpl::setDelayCount(int32_t count)
     if (const ErrorCode refusal = owner->checkRules(WhenNotRunning)) {
         return refusal;
     }
-    owner->OnPropChanged(ids.delayCount);
-    delayCount = count;
+    owner->OnPropChanged();
+    m_delayCount = count;
     MathInterval range = {};
     uint32_t size = sizeof range;
-    PropReadHelper(module(), ids.delayRange, size, &range, OpGet);
+    PropReadHelper(module(), m_ids.delayRange, size, &range, OpGet);
     return count < range.Min || count > range.Max ? WarningPropValueOutOfRange : Success;
+}
+
+void TriggerImpl::loadDelay(int32_t factor)
+{
+    m_delayCount = value<int32_t>(m_ids.delayCount) / factor;
+}
+
+void TriggerImpl::applyDelay(int32_t factor)
+{
+    const int64_t delay = std::clamp<int64_t>(int64_t(m_delayCount) * factor, INT32_MIN, INT32_MAX);
+    setValue(m_ids.delayCount, int32_t(delay));
+    loadDelay(factor);
 }

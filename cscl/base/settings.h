@@ -14,10 +14,10 @@ constexpr int32_t kDefaultSamples = 1024;
 
 struct ScanChannelImpl : SubObject {
     // Of each channel. Kept here until the control prepares.
-    int32_t samples = 0;       // in the buffer
-    int32_t intervalCount = 0; // from one report of data to the next
+    std::atomic<int32_t> samples = 0;       // in the buffer
+    std::atomic<int32_t> intervalCount = 0; // from one report of data to the next
 
-    ErrorCode keep(int32_t ScanChannelImpl::*member, int32_t value);
+    ErrorCode keep(std::atomic<int32_t>& setting, int32_t value) const;
 
     // For the control, when it gets a device, prepares, and loses the device.
     void load(int32_t sectionLength);
@@ -57,27 +57,48 @@ public:
     virtual ErrorCode set(PropertyId id, int32_t value);
 };
 
-// One of a trigger's settings, for example `&TriggerIds::edge`.
-using TriggerSetting = PropertyId TriggerIds::*;
-
 class TriggerImpl : public SubObject {
 public:
     TriggerImpl(DaqCtrlBaseImpl* control, uint32_t index, std::span<const TriggerIds> triggers)
         : SubObject{control, index}
-        , ids(triggers[index])
+        , m_ids(triggers[index])
     {
     }
     virtual ~TriggerImpl() = default;
 
-    // Every setting fits a double.
-    virtual double get(TriggerSetting setting) const;
-    virtual ErrorCode set(TriggerSetting setting, double value);
+    virtual SignalDrop source() const { return value<SignalDrop>(m_ids.source); }
+    virtual ActiveSignal edge() const { return value<ActiveSignal>(m_ids.edge); }
+    virtual double level() const { return value<double>(m_ids.level); }
+    virtual double hysteresisIndex() const { return value<double>(m_ids.hysteresisIndex); }
+    virtual TriggerAction action() const { return value<TriggerAction>(m_ids.action); }
+    virtual FilterType filterType() const { return value<FilterType>(m_ids.filterType); }
+    virtual double filterCutoffFreq() const { return value<double>(m_ids.filterCutoffFreq); }
+    int32_t delayCount() const { return m_delayCount; }
 
-    const TriggerIds& ids;
-    int32_t delayCount = 0; // in the control's unit; the control hands it on when it prepares
+    virtual ErrorCode setSource(SignalDrop source) { return setValue(m_ids.source, source, kSettingRules); }
+    virtual ErrorCode setEdge(ActiveSignal edge) { return setValue(m_ids.edge, edge, kSettingRules); }
+    virtual ErrorCode setLevel(double level) { return setValue(m_ids.level, level, kSettingRules); }
+    virtual ErrorCode setHysteresisIndex(double index); // also while the control runs
+    virtual ErrorCode setAction(TriggerAction action)
+    {
+        return setValue(m_ids.action, action, kSettingRules);
+    }
+    virtual ErrorCode setFilterType(FilterType type)
+    {
+        return setValue(m_ids.filterType, type, kSettingRules);
+    }
+    virtual ErrorCode setFilterCutoffFreq(double frequency);
+    virtual ErrorCode setDelayCount(int32_t count);
+
+    // For the control, when it gets a device, prepares, and loses the device. The device's unit of delay is
+    // `factor` times finer than the program's.
+    void loadDelay(int32_t factor);
+    void applyDelay(int32_t factor);
+    void clear() { m_delayCount = 0; }
 
 protected:
-    ErrorCode setDelayCount(int32_t count);
+    const TriggerIds& m_ids;
+    std::atomic<int32_t> m_delayCount = 0; // kept here until the control prepares
 };
 
 #endif

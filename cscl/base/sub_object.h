@@ -26,7 +26,7 @@ struct SubObject {
     ErrorCode setValue(PropertyId id, Value value, int rules = 0) const
     {
         const ErrorCode refusal = owner->checkRules(rules);
-        return refusal ? refusal : notify(id, writeValue(module(), id, value), rules);
+        return refusal ? refusal : notify(writeValue(module(), id, value), rules);
     }
 
     // ---- The object's own element of a list ----
@@ -50,29 +50,28 @@ struct SubObject {
 
     // ---- A map with one byte for each channel or port ----
 
-    ErrorCode map(PropertyId id, int32_t count, void* map) const;
-    ErrorCode setMap(PropertyId id, int32_t count, const void* map) const;
+    ErrorCode map(PropertyId id, uint32_t count, void* map) const;
+    ErrorCode setMap(PropertyId id, uint32_t count, const void* map) const;
 
     // ---- What the module offers ----
 
     bool offers(PropertyId id) const { return isOffered(module(), id); }
-    int32_t channelCount() const { return readChannelCount(module()); }
-    ErrorCode range(PropertyId id, MathInterval* range) const { return readRange(module(), id, *range); }
+    int32_t channelCount() const { return int32_t(GetChannelCountMax(module())); }
+    ErrorCode range(PropertyId id, MathInterval& range) const { return readRange(module(), id, range); }
     XArray* list(PropertyId id) const { return readList(module(), id); }
-    XArray* bytes(PropertyId id) const { return readByteList(module(), id); }
-    XArray* byteList(PropertyId id) const { return readWidenedList(module(), id); }
+    XArray* byteList(PropertyId id) const { return readByteList(module(), id); }
+    XArray* widenedList(PropertyId id) const { return readWidenedList(module(), id); }
 
 protected:
     template <class Element>
     ErrorCode setElementAs(PropertyId id, Element value, int rules) const
     {
         const ErrorCode refusal = owner->checkRules(rules);
-        return refusal
-                   ? refusal
-                   : notify(id, writeElement<Element>(module(), id, tag, value, rules & EvenIfEqual), rules);
+        return refusal ? refusal
+                       : notify(writeElement<Element>(module(), id, tag, value, rules & EvenIfEqual), rules);
     }
 
-    ErrorCode notify(PropertyId id, ErrorCode result, int rules) const;
+    ErrorCode notify(ErrorCode result, int rules) const;
 };
 
 #endif

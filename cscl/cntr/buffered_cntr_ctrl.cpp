@@ -54,116 +54,6 @@ BfdCntrCtrlImpl::BfdCntrCtrlImpl(const ControlKind& kind)
 }
 
 // ---------------------------------------------------------------------------------------------
-// Record and triggers
-
-int32_t BfdCntrRecordImpl::get(PropertyId id) const
-{
-    switch (id) {
-    case CFG_RecordSectionLength:
-        return sectionLength;
-    case CFG_RecordSectionCount:
-        return sectionCount;
-    default:
-        return 1; // cycle
-    }
-}
-
-ErrorCode BfdCntrRecordImpl::set(PropertyId id, int32_t value)
-{
-    if (const ErrorCode refusal = owner->checkRules(WhenNotRunning)) {
-        return refusal;
-    }
-    if (id == CFG_RecordCycles) {
-        return value == 1 ? Success : WarningPropValueNotSpted;
-    }
-    (id == CFG_RecordSectionLength ? sectionLength : sectionCount) = value;
-    return Success;
-}
-
-namespace {
-
-// The trigger settings of which the device has a list with an element for each counter.
-constexpr struct CounterSetting {
-    TriggerSetting setting;
-    PropertyId list;
-    bool isReal;
-    int32_t preset = 0; // without a device
-} kCounterSettings[] = {
-    {&TriggerIds::source, CFG_TriggerSources, false},
-    {&TriggerIds::edge, CFG_TriggerSourcesEdge, false, RisingEdge},
-    {&TriggerIds::level, CFG_TriggerSourcesLevel, true},
-    {&TriggerIds::hysteresisIndex, CFG_TriggerSourcesHysteresisIndex, true},
-};
-
-const CounterSetting* findCounterSetting(TriggerSetting setting)
-{
-    const auto* const found = std::ranges::find(kCounterSettings, setting, &CounterSetting::setting);
-    return found == std::end(kCounterSettings) ? nullptr : found;
-}
-
-double readSetting(DaqModule& module, const CounterSetting& setting, uint32_t counter)
-{
-    return setting.isReal ? readElement<double>(module, setting.list, counter)
-                          : readElement<int32_t>(module, setting.list, counter, setting.preset);
-}
-
-ErrorCode writeSetting(DaqModule& module, const CounterSetting& setting, uint32_t counter, double value)
-{
-    return setting.isReal ? writeElement(module, setting.list, counter, value)
-                          : writeElement(module, setting.list, counter, int32_t(value));
-}
-
-} // namespace
-
-double BfdCntrTriggerImpl::get(TriggerSetting setting) const
-{
-    if (const CounterSetting* const ofCounters = findCounterSetting(setting)) {
-        return readSetting(module(), *ofCounters, firstCounter());
-    }
-    return std::ranges::find(m_kept, setting, &KeptSetting::setting)->value;
-}
-
-ErrorCode BfdCntrTriggerImpl::set(TriggerSetting setting, double value)
-{
-    if (const ErrorCode refusal = owner->checkRules(WhenNotRunning)) {
-        return refusal;
-    }
-    if (const CounterSetting* const ofCounters = findCounterSetting(setting)) {
-        return notify(ofCounters->list, writeSetting(module(), *ofCounters, firstCounter(), value),
-                      ThenNotify);
-    }
-    if (setting == &TriggerIds::action) {
-        if (const ErrorCode refusal = checkAction(TriggerAction(value))) {
-            return refusal;
-        }
-    }
-    std::ranges::find(m_kept, setting, &KeptSetting::setting)->value = value;
-    return Success;
-}
-
-ErrorCode BfdCntrTriggerImpl::checkAction(TriggerAction action) const
-{
-    DaqProperty offered(module(), ids.actions);
-    const std::span<TriggerAction> actions = offered.elements<TriggerAction>();
-    if (actions.empty()) {
-        return ErrorPropNotSpted;
-    }
-    return std::ranges::count(actions, action) ? Success : ErrorPropValueNotSpted;
-}
-
-ErrorCode BfdCntrTriggerImpl::copyTo(uint32_t counter) const
-{
-    for (const CounterSetting& setting : kCounterSettings) {
-        const double value = readSetting(module(), setting, firstCounter());
-        const ErrorCode result = writeSetting(module(), setting, counter, value);
-        if (ZelFailed(result)) {
-            return result;
-        }
-    }
-    return Success;
-}
-
-// ---------------------------------------------------------------------------------------------
 // The counters that take part
 
 ErrorCode BfdCntrCtrlImpl::setChannelStart(int32_t start)
@@ -187,12 +77,12 @@ ErrorCode BfdCntrCtrlImpl::setRange(PropertyId id, std::atomic<int32_t>& kept, i
     return result;
 }
 
-ErrorCode BfdCntrCtrlImpl::getChannelMap(int32_t count, uint8_t* map)
+ErrorCode BfdCntrCtrlImpl::getChannelMap(uint32_t count, uint8_t* map)
 {
     return m_features.map(CFG_ScanEnabledChannels, count, map);
 }
 
-ErrorCode BfdCntrCtrlImpl::setChannelMap(int32_t count, const uint8_t* map)
+ErrorCode BfdCntrCtrlImpl::setChannelMap(uint32_t count, const uint8_t* map)
 {
     if (const ErrorCode refusal = checkRules(WhenSelected | WhenNotRunning)) {
         return refusal;
@@ -200,14 +90,14 @@ ErrorCode BfdCntrCtrlImpl::setChannelMap(int32_t count, const uint8_t* map)
     if (!map) {
         return ErrorBufferIsNull;
     }
-    if (count < counterCount()) {
+    if (count < uint32_t(counterCount())) {
         return ErrorBufferTooSmall;
     }
     const ErrorCode result = m_features.setMap(CFG_ScanEnabledChannels, count, map);
     if (ZelFailed(result)) {
         return result;
     }
-    OnPropChanged(CFG_ScanEnabledChannels);
+    OnPropChanged();
     const std::span<const uint8_t> counters(map, size_t(counterCount()));
     const auto first = std::ranges::find_if(counters, [](uint8_t takesPart) { return takesPart != 0; });
     if (first != counters.end()) {
@@ -219,7 +109,7 @@ ErrorCode BfdCntrCtrlImpl::setChannelMap(int32_t count, const uint8_t* map)
 
 BfdCntrCtrlImpl::Lane* BfdCntrCtrlImpl::findLane(int32_t channel)
 {
-    return size_t(uint32_t(channel)) < std::size(m_lanes) ? &m_lanes[channel] : nullptr;
+    return channel >= 0 && channel < counterCount() ? &m_lanes[channel] : nullptr;
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -259,7 +149,7 @@ ErrorCode BfdCntrCtrlImpl::setSampleClkSrc(SignalDrop source)
     return writeElement<int32_t>(module(), CFG_SamplingClockSources, uint32_t(m_channelStart), source);
 }
 
-TriggerImpl* BfdCntrCtrlImpl::getTrigger(int32_t index)
+TriggerImpl* BfdCntrCtrlImpl::trigger(int32_t index)
 {
     return size_t(uint32_t(index)) < std::size(m_triggers) ? &m_triggers[index] : nullptr;
 }
@@ -360,8 +250,8 @@ void BfdCntrCtrlImpl::report(EventId event, const Lane& lane, BfdAiEventArgs& ar
 // ---------------------------------------------------------------------------------------------
 // Data
 
-ErrorCode BfdCntrCtrlImpl::GetData(int32_t channel, int32_t count, void* data, int32_t timeout,
-                                   int32_t* returned)
+ErrorCode BfdCntrInputCtrlImpl::GetData(int32_t channel, int32_t count, void* data, int32_t timeout,
+                                        int32_t* returned)
 {
     if (Lane* const lane = findLane(channel)) {
         return read(*lane, m_data.valueSize, count, data, timeout, {returned});
@@ -372,19 +262,15 @@ ErrorCode BfdCntrCtrlImpl::GetData(int32_t channel, int32_t count, void* data, i
     return ErrorParamOutOfRange;
 }
 
-ErrorCode BfdCntrCtrlImpl::readModule(Lane& lane, uint32_t& count, uint32_t, void* data, double*, uint32_t*,
-                                      DataMark*)
+ErrorCode BfdCntrInputCtrlImpl::readModule(Lane& lane, uint32_t& count, uint32_t, void* data, double*,
+                                           uint32_t*, DataMark*)
 {
     return counters().BfdCtGetData(lane.channel, count, data, nullptr, nullptr);
 }
 
-ErrorCode BfdCntrCtrlImpl::getBufferStatus(int32_t channel, int32_t* count, int32_t* offset)
+ErrorCode BfdCntrCtrlImpl::getBufferStatus(int32_t channel, int32_t& count, int32_t& offset)
 {
-    if (!findLane(channel)) {
-        return ErrorParamOutOfRange;
-    }
-    GetBufferStatus(count, offset, uint32_t(channel));
-    return Success;
+    return findLane(channel) ? GetBufferStatus(count, offset, uint32_t(channel)) : ErrorParamOutOfRange;
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -394,16 +280,7 @@ void BfdPwModulatorCtrlImpl::loadSettings()
 {
     BfdCntrCtrlImpl::loadSettings();
     m_record.sectionCount = 1;
-    m_samples = 2 * m_record.sectionLength;
-}
-
-ErrorCode BfdPwModulatorCtrlImpl::setSamples(int32_t samples)
-{
-    const ErrorCode refusal = checkRules(WhenNotRunning);
-    if (!refusal) {
-        m_samples = samples;
-    }
-    return refusal;
+    m_samples = 2 * std::clamp<int32_t>(m_record.sectionLength, 0, INT32_MAX / 2);
 }
 
 int32_t BfdPwModulatorCtrlImpl::getIntervalCount()
@@ -425,14 +302,11 @@ ErrorCode BfdPwModulatorCtrlImpl::setIntervalCount(int32_t count)
     return Success;
 }
 
-ErrorCode BfdPwModulatorCtrlImpl::SetData(int32_t channel, int32_t count, void* data)
+ErrorCode BfdPwModulatorCtrlImpl::SetData(int32_t channel, uint32_t count, void* data)
 {
     Lane* const lane = findLane(channel);
     if (!lane) {
         return ErrorParamOutOfRange;
-    }
-    if (const ErrorCode refusal = checkData(count, data)) {
-        return refusal;
     }
     const Lock lock(m_mutex);
     if (isSelected() && getState() != Running) {
@@ -440,11 +314,10 @@ ErrorCode BfdPwModulatorCtrlImpl::SetData(int32_t channel, int32_t count, void* 
             return result;
         }
     }
-    uint32_t taken = uint32_t(count);
-    const ErrorCode result = counters().BfdCtSetData(lane->channel, data, taken);
+    const ErrorCode result = counters().BfdCtSetData(lane->channel, data, count);
     if (result == Success) {
         lane->taken = true;
-        acknowledge(dataEvent(*lane), taken);
+        acknowledge(dataEvent(*lane), count);
     }
     return result;
 }

@@ -5,49 +5,7 @@
 #define CSCL_BUFFERED_CNTR_CTRL_H
 
 #include "cscl/base/buffered_core.h"
-#include "cscl/cntr/cntr_ctrl.h"
-
-class BfdCntrRecordImpl : public RecordImpl {
-public:
-    using RecordImpl::RecordImpl;
-
-    int32_t get(PropertyId id) const override;
-    ErrorCode set(PropertyId id, int32_t value) override;
-
-    int32_t sectionLength = 1024;
-    int32_t sectionCount = 0; // 0: without an end
-};
-
-// The device has the source, edge, level and hysteresis of each counter. The program works with those of the
-// range's first one.
-class BfdCntrTriggerImpl : public TriggerImpl {
-public:
-    BfdCntrTriggerImpl(DaqCtrlBaseImpl* control, uint32_t index)
-        : TriggerImpl(control, index, kAnalogTriggers)
-    {
-    }
-
-    double get(TriggerSetting setting) const override;
-    ErrorCode set(TriggerSetting setting, double value) override;
-
-    // Gives another counter the same trigger.
-    ErrorCode copyTo(uint32_t counter) const;
-
-private:
-    uint32_t firstCounter() const { return uint32_t(owner->as<CntrCtrlBaseImpl>().getChannelStart()); }
-    ErrorCode checkAction(TriggerAction action) const;
-
-    struct KeptSetting {
-        TriggerSetting setting;
-        double value = 0;
-    };
-    KeptSetting m_kept[4] = {
-        {&TriggerIds::action},
-        {&TriggerIds::delayCount},
-        {&TriggerIds::filterType},
-        {&TriggerIds::filterCutoffFreq},
-    };
-};
+#include "cscl/cntr/buffered_cntr_objects.h"
 
 // What the kinds of clocked counter controls differ in.
 struct CounterData {
@@ -57,7 +15,7 @@ struct CounterData {
     uint32_t valueSize;            // in bytes
 };
 
-// Reads from the counters; the kinds differ in a few constants.
+// What reading and playing have in common.
 class BfdCntrCtrlImpl : public Buffered<CntrCtrlBaseImpl, BufferedCore, MAX_CNTR_CH_COUNT> {
 public:
     explicit BfdCntrCtrlImpl(const ControlKind& kind);
@@ -65,16 +23,15 @@ public:
     // Which counters take part: a range, or a map with a byte for each counter.
     ErrorCode setChannelStart(int32_t start) override;
     ErrorCode setChannelCount(int32_t count) override;
-    ErrorCode getChannelMap(int32_t count, uint8_t* map);
-    ErrorCode setChannelMap(int32_t count, const uint8_t* map);
+    ErrorCode getChannelMap(uint32_t count, uint8_t* map);
+    ErrorCode setChannelMap(uint32_t count, const uint8_t* map);
 
     SignalDrop getSampleClkSrc();
     ErrorCode setSampleClkSrc(SignalDrop source);
     // Null for a trigger that there can't be.
-    TriggerImpl* getTrigger(int32_t index);
+    TriggerImpl* trigger(int32_t index);
 
-    ErrorCode GetData(int32_t channel, int32_t count, void* data, int32_t timeout, int32_t* returned);
-    ErrorCode getBufferStatus(int32_t channel, int32_t* count, int32_t* offset);
+    ErrorCode getBufferStatus(int32_t channel, int32_t& count, int32_t& offset);
 
     BfdCntrRecordImpl m_record{this};
 
@@ -84,8 +41,6 @@ protected:
 
     ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
     ErrorCode releaseModule() override { return counters().BfdCtRelease(); }
-    ErrorCode readModule(Lane& lane, uint32_t& count, uint32_t valueSize, void* data, double* startTime,
-                         uint32_t* markCount, DataMark* marks) override;
     bool hasStopped() override;
     void onStopped() override { m_enabled = false; }
     void report(EventId event, const Lane& lane, BfdAiEventArgs& args) override;
@@ -99,6 +54,7 @@ protected:
         return readElement<int32_t>(module(), list, uint32_t(m_channelStart), preset);
     }
 
+    const CounterData& m_data;
     std::atomic<int32_t> m_samples = 0; // in the buffer of each counter; 0: the module decides
 
 private:
@@ -108,10 +64,21 @@ private:
     void forgetEvents();
     bool takesPart(const Lane& lane) const { return m_channelMask >> lane.channel & 1; }
 
-    const CounterData& m_data;
     std::atomic<SignalDrop> m_sampleClkSrc = SignalNone;
     BfdCntrTriggerImpl m_triggers[4] = {{this, 0}, {this, 1}, {this, 2}, {this, 3}};
     std::atomic<uint32_t> m_channelMask = 0; // of the counters that are prepared
+};
+
+// Reads counts or pulse widths.
+class BfdCntrInputCtrlImpl : public BfdCntrCtrlImpl {
+public:
+    using BfdCntrCtrlImpl::BfdCntrCtrlImpl;
+
+    ErrorCode GetData(int32_t channel, int32_t count, void* data, int32_t timeout, int32_t* returned);
+
+protected:
+    ErrorCode readModule(Lane& lane, uint32_t& count, uint32_t valueSize, void* data, double* startTime,
+                         uint32_t* markCount, DataMark* marks) override;
 };
 
 // Plays pulses whose widths the program writes.
@@ -120,7 +87,7 @@ public:
     using BfdCntrCtrlImpl::BfdCntrCtrlImpl;
 
     int32_t getSamples() const { return m_samples; }
-    ErrorCode setSamples(int32_t samples);
+    ErrorCode setSamples(int32_t samples) { return keep(m_samples, samples); }
     // Pulses from one report to the next.
     int32_t getIntervalCount();
     ErrorCode setIntervalCount(int32_t count);
@@ -129,7 +96,7 @@ public:
     ErrorCode setStreaming(bool streaming) { return m_record.set(CFG_RecordSectionCount, streaming ? 0 : 1); }
 
     // Prepares if need be.
-    ErrorCode SetData(int32_t channel, int32_t count, void* data);
+    ErrorCode SetData(int32_t channel, uint32_t count, void* data);
 
 protected:
     void loadSettings() override;

@@ -6,7 +6,7 @@
 
 ErrorCode CntrCtrlBaseImpl::onSelected()
 {
-    const int32_t count = std::min(readChannelCount(module()), MAX_CNTR_CH_COUNT);
+    const int32_t count = std::min(int32_t(GetChannelCountMax(module())), MAX_CNTR_CH_COUNT);
     if (count < 1) {
         return ErrorFuncNotSpted;
     }
@@ -169,17 +169,6 @@ void InstantCntrCtrlImpl::OnKernEvent(EventId event)
 
 // ---------------------------------------------------------------------------------------------
 // Reading
-
-// Keeps good values, or replaces bad ones.
-void InstantCntrCtrlImpl::exchangeLastValues(ErrorCode result, uint32_t count, void* values, size_t valueSize)
-{
-    const std::lock_guard lock(m_lastValuesLock);
-    for (uint32_t i = 0; i < count; i++) {
-        void* const kept = m_lastValues[(uint32_t(m_channelStart) + i) % MAX_CNTR_CH_COUNT];
-        void* const value = static_cast<std::byte*>(values) + i * valueSize;
-        memcpy(result == Success ? kept : value, result == Success ? value : kept, valueSize);
-    }
-}
 
 void InstantCntrCtrlImpl::forgetLastValues()
 {

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <string.h>
 
 #include "cscl/base/settings.h"
 #include "cscl/cntr/cntr_objects.h"
@@ -68,23 +69,23 @@ public:
 
     // Reads up to `count` counters of the range with one of the module's operations.
     template <class Operation, class Value>
-    ErrorCode ReadOnce(Operation read, int32_t count, Value* values)
+    ErrorCode ReadOnce(Operation read, uint32_t count, Value* values)
     {
-        if (count < 0) {
-            return ErrorParamOutOfRange;
-        }
-        if (!values) {
-            return ErrorBufferIsNull;
-        }
         return std::invoke(read, counters(), uint32_t(m_channelStart), rangePart(count), values);
     }
     // After any answer but `Success` the values are the last good ones.
     template <class Operation, class Value>
-    ErrorCode Read(Operation read, int32_t count, Value* values)
+    ErrorCode Read(Operation read, uint32_t count, Value* values)
     {
         const ErrorCode result = ReadOnce(read, count, values);
-        if (values && count > 0) {
-            exchangeLastValues(result, rangePart(count), values, sizeof *values);
+        const std::lock_guard lock(m_lastValuesLock);
+        for (uint32_t i = 0; i < rangePart(count); i++) {
+            void* const last = m_lastValues[(uint32_t(m_channelStart) + i) % MAX_CNTR_CH_COUNT];
+            if (result == Success) {
+                memcpy(last, &values[i], sizeof *values);
+            } else {
+                memcpy(&values[i], last, sizeof *values);
+            }
         }
         return result;
     }
@@ -100,8 +101,7 @@ protected:
 
 private:
     ErrorCode setRange(int32_t start, int32_t count);
-    uint32_t rangePart(int32_t count) const { return uint32_t(std::min<int32_t>(count, m_channelCount)); }
-    void exchangeLastValues(ErrorCode result, uint32_t count, void* values, size_t valueSize);
+    uint32_t rangePart(uint32_t count) const { return std::min(count, uint32_t(m_channelCount)); }
     void forgetLastValues();
 
     const StartOperation m_startOperation;

@@ -26,7 +26,7 @@ public:
     }
 
     void Dispose() override {}
-    int32_t getLength() override { return readChannelCount(m_control.module()); }
+    int32_t getLength() override { return int32_t(GetChannelCountMax(m_control.module())); }
     XArray* getItem(int32_t counter) override;
 
 private:

@@ -35,19 +35,10 @@ ErrorCode UdCounterCtrlImpl::ValueReset()
 // ---------------------------------------------------------------------------------------------
 // Compare values
 
-ErrorCode UdCounterCtrlImpl::compareTable(TableOperation operation, int32_t counter, int32_t count,
+ErrorCode UdCounterCtrlImpl::compareTable(TableOperation operation, int32_t counter, uint32_t count,
                                           uint32_t* table)
 {
-    if (!IsValidChannel()) {
-        return ErrorFuncNotInited;
-    }
-    if (count < 0) {
-        return ErrorParamOutOfRange;
-    }
-    if (count > 0 && !table) {
-        return ErrorBufferIsNull;
-    }
-    return (counters().*operation)(uint32_t(counter), uint32_t(count), table);
+    return IsValidChannel() ? (counters().*operation)(uint32_t(counter), count, table) : ErrorFuncNotInited;
 }
 
 ErrorCode UdCounterCtrlImpl::compareInterval(IntervalOperation operation, int32_t counter, uint32_t start,

@@ -22,7 +22,7 @@ public:
     using TableOperation = ErrorCode (DaqCtModule::*)(uint32_t counter, uint32_t count, uint32_t* table);
     using IntervalOperation = ErrorCode (DaqCtModule::*)(uint32_t counter, uint32_t start, uint32_t increment,
                                                          uint32_t count);
-    ErrorCode compareTable(TableOperation operation, int32_t counter, int32_t count, uint32_t* table);
+    ErrorCode compareTable(TableOperation operation, int32_t counter, uint32_t count, uint32_t* table);
     ErrorCode compareInterval(IntervalOperation operation, int32_t counter, uint32_t start,
                               uint32_t increment, int32_t count);
     ErrorCode CompareClear(int32_t counter);

@@ -94,7 +94,7 @@ ErrorCode BufferedDoCtrlImpl::RunOnce()
                                                                                 : Buffered::RunOnce();
 }
 
-ErrorCode BufferedDoCtrlImpl::SetData(int32_t count, uint8_t* data)
+ErrorCode BufferedDoCtrlImpl::SetData(uint32_t count, uint8_t* data)
 {
     return write(m_lanes[0], count, data, nullptr);
 }

@@ -34,7 +34,7 @@ public:
     explicit BufferedDoCtrlImpl(const ControlKind& kind);
 
     ErrorCode RunOnce();
-    ErrorCode SetData(int32_t count, uint8_t* data);
+    ErrorCode SetData(uint32_t count, uint8_t* data);
 
     ScanPortImpl m_scanPort{{this}, kDoScanPort};
     ConvertClockImpl m_convertClock{{this}, kDoClock};

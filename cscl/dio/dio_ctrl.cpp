@@ -25,13 +25,10 @@ ErrorCode DioCtrlBaseImpl::onSelected()
     return count > 0 ? Success : ErrorFuncNotSpted;
 }
 
-ErrorCode DioCtrlBaseImpl::readBit(ReadBit read, int32_t port, int32_t bit, uint8_t* value)
+ErrorCode DioCtrlBaseImpl::readBit(ReadBit read, int32_t port, int32_t bit, uint8_t& value)
 {
-    if (!value) {
-        return ErrorBufferIsNull;
-    }
     const uint32_t existing = uint32_t(bit) % kChannelsPerPort;
-    const ErrorCode result = (dio().*read)(uint32_t(port), existing, *value);
+    const ErrorCode result = (dio().*read)(uint32_t(port), existing, value);
     return result == Success && existing != uint32_t(bit) ? WarningParamOutOfRange : result;
 }
 

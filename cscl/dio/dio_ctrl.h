@@ -13,7 +13,7 @@ public:
 
     // Reads one channel. A bit that no port has is taken modulo 8, with a warning.
     using ReadBit = ErrorCode (DaqDioModule::*)(uint32_t port, uint32_t bit, uint8_t& value);
-    ErrorCode readBit(ReadBit read, int32_t port, int32_t bit, uint8_t* value);
+    ErrorCode readBit(ReadBit read, int32_t port, int32_t bit, uint8_t& value);
 
     DioFeaturesImpl m_features{{{this}}};
     ArrayImpl<DioPortImpl> m_ports; // empty while no device is selected

@@ -118,5 +118,5 @@ ErrorCode DiInterruptPort::setMask(PropertyId enabledChannels, uint8_t mask) con
     for (uint32_t bit = 0; bit < kChannelsPerPort; bit++) {
         flags[tag * kChannelsPerPort + bit] = (existing >> bit) & 1;
     }
-    return writeProperty(module(), enabledChannels, sizeof flags, flags.data());
+    return PropWriteHelper(module(), enabledChannels, sizeof flags, flags.data());
 }

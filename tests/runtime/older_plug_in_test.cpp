@@ -10,7 +10,7 @@
 #include "sim/kernel.h"
 #include "tests/support/fake_driver/fake_driver.h"
 #include "xdev/legacy/orvello3_adaptor.h"
-#include "xdev/prop_access.h"
+#include "xdev/prop_value.h"
 #include "xdev/xdev_manager.h"
 
 namespace {

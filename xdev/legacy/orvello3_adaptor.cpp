@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "xdev/base_addresses.h"
-#include "xdev/prop_access.h"
+#include "xdev/prop_value.h"
 
 namespace {
 
@@ -326,9 +326,12 @@ public:
     FORWARD(19, UdStart, (uint32_t start, uint32_t count, uint32_t mode), start, count, mode)
     FORWARD(20, UdResetValue, (uint32_t start, uint32_t count), start, count)
     FORWARD(21, UdRead, (uint32_t start, uint32_t count, uint32_t* values), start, count, values)
-    FORWARD(22, CtSnapStart,
-            (EventId id, uint32_t start, uint32_t count, uint32_t** values, uint32_t** status), id, start,
-            count, values, status)
+    ErrorCode CtSnapStart(EventId id, uint32_t start, uint32_t count, uint32_t** values,
+                          uint32_t** status) override
+    {
+        uint32_t* unwanted = nullptr; // the plug-in takes both outputs by reference
+        return call<22>(m_older, id, start, count, values, status ? status : &unwanted);
+    }
     FORWARD(23, CtSnapStop, (EventId id), id)
     FORWARD(24, CCmpSetTable, (uint32_t counter, uint32_t count, uint32_t* table), counter, count, table)
     FORWARD(25, CCmpSetInterval, (uint32_t counter, uint32_t start, uint32_t increment, uint32_t count),
