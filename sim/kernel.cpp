@@ -66,6 +66,13 @@ struct Kernel::Calls {
         return findCard([&](const Card& card) { return card.m_blockFile->isBehind(descriptor); });
     }
 
+    static bool hasMaster() { return running && running->m_master.m_loaded; }
+
+    static bool isMasterAt(const char* path)
+    {
+        return hasMaster() && strcmp(path, ethercat::Master::kPath) == 0;
+    }
+
     static int fail(int error)
     {
         errno = error;
@@ -76,7 +83,7 @@ struct Kernel::Calls {
     {
         MachineLock lock;
         const Card* card = cardAt(path);
-        return card ? card->m_present : realMachine.exists(path);
+        return card ? card->m_present : isMasterAt(path) || realMachine.exists(path);
     }
 
     static int open(const char* path, int flags)
@@ -84,6 +91,9 @@ struct Kernel::Calls {
         MachineLock lock;
         if (strcmp(path, zelPlatform.eventDevice) == 0) {
             return EventDevice::get().open();
+        }
+        if (isMasterAt(path)) {
+            return ethercat::Master::node().open(flags);
         }
         const Card* card = cardAt(path);
         if (!card) {
@@ -101,6 +111,11 @@ struct Kernel::Calls {
         }
         MachineLock lock;
         Card* card = cardBehind(descriptor);
+        if (!card && hasMaster() && ethercat::Master::node().isBehind(descriptor)) {
+            return running->m_master.request(uint32_t(request), reinterpret_cast<uint8_t*>(argument))
+                       ? 0
+                       : fail(EIO);
+        }
         if (!card) {
             return realMachine.ioctl(descriptor, request, argument);
         }
@@ -254,21 +269,34 @@ Kernel::~Kernel()
     std::filesystem::remove_all(m_folder, ignored);
 }
 
-// The row that a card's kernel driver and the tools of the system make when it is found.
-static void addToDatabase(const Card& card)
+// The row that a kernel driver and the tools of the system make when a device is found.
+static void addToDatabase(const DEVICE_HWINFO& identity, const char* path)
 {
     DEVICE_HWINFO_EX hardware = {};
-    hardware.DeviceNumber = uint32_t(card.number);
-    hardware.ProductId = card.product.id;
-    hardware.BoardId = card.block.get<uint32_t>(card.family.boardId);
-    hardware.BusSlot = 1;
-    hardware.DriverSpec = DRVSPEC_OV4;
-    strcpy(hardware.DriverName, card.family.driver);
-    const std::string description = card.product.name + (",BID#" + std::to_string(hardware.BoardId));
-    if (UpdateDeviceInfoDB(hardware, card.path.c_str()) != Success ||
-        UpdateDeviceFieldADB(card.number, DFN_DESC, description.c_str()) != Success) {
+    memcpy(&hardware, &identity, sizeof identity);
+    const std::string description = identity.DeviceName + (",BID#" + std::to_string(identity.BoardId));
+    if (UpdateDeviceInfoDB(hardware, path) != Success ||
+        UpdateDeviceFieldADB(int32_t(identity.DeviceNumber), DFN_DESC, description.c_str()) != Success) {
         throw std::runtime_error("the simulated machine's database cannot be written");
     }
+}
+
+static DEVICE_HWINFO identityOf(const Card& card)
+{
+    DEVICE_HWINFO identity = {};
+    identity.DeviceNumber = uint32_t(card.number);
+    identity.ProductId = card.product.id;
+    identity.BoardId = card.block.get<uint32_t>(card.family.boardId);
+    identity.BusSlot = 1;
+    identity.DriverSpec = DRVSPEC_OV4;
+    strcpy(identity.DriverName, card.family.driver);
+    strcpy(identity.DeviceName, card.product.name);
+    return identity;
+}
+
+int32_t Kernel::nextNumber() const
+{
+    return int32_t(m_cards.size() + m_master.slaves().size());
 }
 
 Card& Kernel::plugIn(uint32_t productId)
@@ -281,14 +309,24 @@ Card& Kernel::plugIn(uint32_t productId)
                                            [&](const Product& each) { return each.id == productId; });
 
     MachineLock lock;
-    Place place = {.number = int32_t(m_cards.size()), .boardId = 0, .slot = family->slot ? 1u : 0u};
+    Place place = {.number = nextNumber(), .boardId = 0, .slot = family->slot ? 1u : 0u};
     for (const auto& other : m_cards) {
         place.boardId += strcmp(other->product.name, product.name) == 0;
         place.slot += family->slot && other->family.slot;
     }
     m_cards.push_back(std::make_unique<Card>(place, *family, product, m_clock));
-    addToDatabase(*m_cards.back());
+    addToDatabase(identityOf(*m_cards.back()), m_cards.back()->path.c_str());
     return *m_cards.back();
+}
+
+ethercat::Slave& Kernel::hangOnBus(uint32_t productId)
+{
+    MachineLock lock;
+    const int32_t number = nextNumber();
+    ethercat::Slave& slave = m_master.add(productId);
+    slave.number = number;
+    addToDatabase(slave.identity(), ethercat::Master::kPath);
+    return slave;
 }
 
 void Kernel::onPause(std::function<void(uint32_t)> handler)

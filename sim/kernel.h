@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "sim/card.h"
+#include "sim/ethercat/master.h"
 
 namespace sim {
 
@@ -31,6 +32,9 @@ public:
     // Adds a card of a known product, with the lowest free device number, the next board id of its model and,
     // if it needs one, the next slot of the chassis. The card lives as long as the kernel.
     Card& plugIn(uint32_t productId);
+    // The same for a remote module, which goes to the end of the EtherCAT master's bus.
+    ethercat::Slave& hangOnBus(uint32_t productId);
+    ethercat::Master& master() { return m_master; }
 
     // Lets time pass, and the cards do what is due in it.
     void advance(uint64_t microseconds);
@@ -47,12 +51,14 @@ public:
 private:
     struct Calls;
 
+    int32_t nextNumber() const;
     void tick();
 
     std::string m_folder;
     std::string m_database;
     Clock m_clock;
     std::vector<std::unique_ptr<Card>> m_cards;
+    ethercat::Master m_master{m_clock};
     std::function<void(uint32_t)> m_pauseHandler;
     std::jthread m_ticks; // ends before the cards go
 };

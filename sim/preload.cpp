@@ -1,11 +1,12 @@
 // Simulated cards for any program, which need not know of them:
 //
-//     LD_PRELOAD=libzelsim.so ZEL_SIM_CARDS="KX-679 KX-679" program
+//     LD_PRELOAD=libzelsim.so ZEL_SIM_CARDS="KX-679 KX-679 Lumo-334" program
 //
-// The program finds a card for each name, with the device numbers 0, 1 and so on, wired as its modules'
-// `joinBench` says.
+// The program finds a card or a remote module for each name, with the device numbers 0, 1 and so on, wired as
+// its modules' `joinBench` says.
 #include <stdio.h>
 #include <stdlib.h>
+#include <unistd.h>
 
 #include <sstream>
 
@@ -34,12 +35,17 @@ std::unique_ptr<sim::Kernel> startMachine()
     auto kernel = std::make_unique<sim::Kernel>();
     std::istringstream words(names);
     for (std::string name; words >> name;) {
-        const uint32_t product = findProduct(name);
-        if (product == 0) {
+        const auto remoteProducts = sim::ethercat::products();
+        const auto remote = std::ranges::find(remoteProducts, name, &sim::ethercat::Product::name);
+        if (const uint32_t product = findProduct(name)) {
+            kernel->plugIn(product).joinBench();
+        } else if (remote != remoteProducts.end()) {
+            kernel->hangOnBus(remote->id).joinBench();
+            kernel->onPause(usleep); // its driver's monitor would spin if pauses took no time
+        } else {
             fprintf(stderr, "ZEL_SIM_CARDS: there is no simulated %s\n", name.c_str());
             exit(2);
         }
-        kernel->plugIn(product).joinBench();
     }
     kernel->run();
     return kernel;

@@ -33,6 +33,18 @@ inline Signal ramp(double low, double high, double frequency)
     return [=](double seconds) { return low + (high - low) * fmod(seconds * frequency, 1); };
 }
 
+// What an input carries on the bench, in volts.
+inline Signal benchSignal(size_t channel)
+{
+    const Signal signals[] = {
+        sine(4, 1),
+        square(-2, 2, 2),
+        ramp(-3, 3, 0.5),
+        [](double seconds) { return 4 * exp(-3 * fmod(seconds, 1)) * cos(40 * seconds); },
+    };
+    return signals[channel % std::size(signals)];
+}
+
 } // namespace sim
 
 #endif

@@ -49,14 +49,8 @@ void AnalogInput::powerUp()
 
 void AnalogInput::joinBench()
 {
-    const Signal signals[] = {
-        sine(4, 1),
-        square(-2, 2, 2),
-        ramp(-3, 3, 0.5),
-        [](double seconds) { return 4 * exp(-3 * fmod(seconds, 1)) * cos(40 * seconds); },
-    };
     for (uint32_t channel = 0; channel < m_channels; channel++) {
-        connect(channel, signals[channel % std::size(signals)]);
+        connect(channel, benchSignal(channel));
     }
 }
 

@@ -37,8 +37,12 @@ public:
 class OpenDevice {
 public:
     explicit OpenDevice(const sim::Card& card, AccessMode mode = ModeWrite)
-        : m_plugIn(card.family.driver)
-        , result(m_plugIn.create ? m_plugIn.create(card.number, mode, &m_device) : ErrorDriverNotFound)
+        : OpenDevice(card.family.driver, card.number, mode)
+    {
+    }
+    OpenDevice(const char* driver, int32_t number, AccessMode mode)
+        : m_plugIn(driver)
+        , result(m_plugIn.create ? m_plugIn.create(number, mode, &m_device) : ErrorDriverNotFound)
     {
     }
     OpenDevice(const OpenDevice&) = delete;

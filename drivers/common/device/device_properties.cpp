@@ -1,38 +1,14 @@
 // The properties of a device object.
-#include <stdio.h>
-
-#include <algorithm>
 #include <string>
 
 #include "drivers/common/device/device_module.h"
+#include "drivers/common/device/device_texts.h"
 #include "linux/ioctls.h"
 #include "user/wide_text.h"
 
 namespace {
 
 constexpr uint32_t kHighestBoardId = 15;
-
-ErrorCode answerText(const PropertyAccess& access, const std::wstring& text)
-{
-    return access.answer(reinterpret_cast<const uint8_t*>(text.c_str()),
-                         uint32_t((text.size() + 1) * sizeof(wchar_t)));
-}
-
-// "4, 0, 8, 0" reads 4.0.8.0.
-std::wstring versionText(std::string version)
-{
-    std::erase(version, ' ');
-    std::ranges::replace(version, ',', '.');
-    return toWide(version);
-}
-
-std::wstring boardVersionText(uint32_t version)
-{
-    wchar_t text[32];
-    const int length =
-        swprintf(text, std::size(text), L"%X %02x-%x", version >> 16, version >> 8 & 0xFF, version & 0xFF);
-    return std::wstring(text, size_t(length));
-}
 
 // A text from the kernel driver. `text` stands when the driver refuses or writes nothing.
 template <size_t capacity>

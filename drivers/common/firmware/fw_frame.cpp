@@ -174,7 +174,7 @@ int32_t FwFrame::download(Slot& slot)
         if (slot.item->check(file).state != slot.fileState || m_worker.stopping()) {
             return kFwFailed;
         }
-        return slot.item->transfer({file, m_worker, slot.progress});
+        return slot.item->transfer({file, slot.path, m_worker, slot.progress});
     } catch (const std::bad_alloc&) {
         return kFwFailed;
     }

@@ -34,6 +34,7 @@ struct FwCheck {
 // A running download, as its item sees it.
 struct FwDownload {
     const FwFile& file;
+    const std::wstring& path;
     const XThread& worker; // for all waiting
     std::atomic<int32_t>& progress;
 

@@ -1,0 +1,29 @@
+// The analog outputs of a remote device.
+#ifndef LUMO_ANALOG_OUTPUT_H
+#define LUMO_ANALOG_OUTPUT_H
+
+#include "drivers/lumo300/plug_in/slave_ranges.h"
+
+namespace lumo {
+
+class DaqAoImpl final : public RemoteModule<DaqAoModule> {
+public:
+    explicit DaqAoImpl(VeskoDevStruct& device);
+
+    ErrorCode WriteSamples(uint32_t start, uint32_t count, void* raw, double* scaled) override;
+    ErrorCode GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces) override;
+    ErrorCode SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces) override;
+
+private:
+    ErrorCode accessProperty(const PropertyAccess& access) override;
+
+    ErrorCode checkMap(uint32_t channel) const;
+    ErrorCode send(uint32_t channel, uint16_t code) const;
+
+    const uint32_t m_count;
+    SlaveRanges m_ranges;
+};
+
+} // namespace lumo
+
+#endif

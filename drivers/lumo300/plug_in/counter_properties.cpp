@@ -1,0 +1,232 @@
+// The properties of the remote counters.
+#include "drivers/lumo300/plug_in/counters.h"
+
+namespace lumo {
+
+namespace {
+
+// A setting of the absolute encoder. It stands in the first of its property's two slots.
+struct EncoderSetting {
+    PropertyId id;
+    Result (*get)(const Slave&, uint32_t*);
+    Result (*set)(const Slave&, uint32_t);
+    std::initializer_list<uint32_t> accepted = {}; // without a list, any value
+};
+
+Result getErrorType(const Slave&, uint32_t* type)
+{
+    *type = ParticularValue;
+    return ERR_SUCCESS;
+}
+
+Result keepErrorType(const Slave&, uint32_t)
+{
+    return ERR_SUCCESS;
+}
+
+// clang-format off
+constexpr EncoderSetting kEncoderSettings[] = {
+    {CFG_AbsCodingTypeOfCounters,              getCoding,    setCoding,     {BinaryCode, GrayCode}},
+    {CFG_AbsBaudrateOfCounters,                getBaudrate,  setBaudrate,   {Baudrate2000KHz, Baudrate1500KHz,
+                                                                             Baudrate1000KHz, Baudrate500KHz}},
+    {CFG_AbsErrorDetectedReturnTypeOfCounters, getErrorType, keepErrorType, {ParticularValue}},
+    {CFG_AbsLatchSignalEdgeOfCounters,         getLatchEdge, setLatchEdge,  {RisingEdge, FallingEdge}},
+    {CFG_AbsOutSignalsOfCounters,              getOutSignal, setOutSignal,  {PositivePulse, NegativePulse}},
+    {CFG_AbsCompareValue0OfCounters,           Comparator<0>::getValue,   Comparator<0>::setValue},
+    {CFG_AbsCompareValue1OfCounters,           Comparator<1>::getValue,   Comparator<1>::setValue},
+    {CFG_AbsCompare0EnableOfCounters,          Comparator<0>::getEnabled, Comparator<0>::setEnabled},
+    {CFG_AbsCompare1EnableOfCounters,          Comparator<1>::getEnabled, Comparator<1>::setEnabled},
+    {CFG_AbsLatchedValueofCounters,            getLatchedPosition,        nullptr},
+};
+// clang-format on
+
+ErrorCode accessSetting(const Slave& slave, const EncoderSetting& setting, const PropertyAccess& access)
+{
+    uint32_t values[kMostCounters] = {};
+    if (access.reads()) {
+        const ErrorCode result = slave.check(setting.get(slave, &values[0]));
+        return result ? result : access.answer(values);
+    }
+    if (!setting.set) {
+        return ErrorPropNotSpted;
+    }
+    if (ErrorCode result = access.take(values)) {
+        return result;
+    }
+    if (!std::empty(setting.accepted) && std::ranges::count(setting.accepted, values[0]) == 0) {
+        return ErrorPropValueNotSpted;
+    }
+    return slave.check(setting.set(slave, values[0]));
+}
+
+// The module refuses all but the first two.
+uint16_t modeOf(CountingType type)
+{
+    switch (type) {
+    case AbPhaseX4:
+        return Mode_Encoder;
+    case PulseDirection:
+        return Mode_BiDirection;
+    case TwoPulse:
+        return Mode_TwoPulse;
+    default:
+        return Mode_UnKnown;
+    }
+}
+
+} // namespace
+
+ErrorCode DaqCtImpl::accessProperty(const PropertyAccess& access)
+{
+    switch (access.id) {
+    case CFG_NoiseFilterOverallBlockTime:
+        return m_count != 0 ? accessFilterTimes(access) : ErrorPropNotSpted;
+    case CFG_NoiseFilterEnabledChannels:
+        return m_count != 0 ? accessFiltersEnabled(access) : ErrorPropNotSpted;
+    case CFG_FmCollectionPeriodOfCounters:
+        return access.reads() ? access.answer(Pair<double>{}) : ErrorPropReadOnly;
+    case CFG_UdInitialValueOfCounters:
+        return access.reads() ? access.answer(Pair<uint32_t>{}) : ErrorPropReadOnly;
+    case CFG_UdCountingTypeOfCounters:
+        return access.reads() ? readPair(access, kCountingMode, PulseDirection, AbPhaseX4)
+                              : writeCountingTypes(access);
+    case CFG_UdCountValueResetTimesByIndexs:
+        return access.reads() ? readPair(access, kIndexResets, 1, 0) : writeIndexResets(access);
+    default:
+        return isEncoder() ? accessEncoder(access) : accessStored(access);
+    }
+}
+
+ErrorCode DaqCtImpl::accessEncoder(const PropertyAccess& access)
+{
+    if (access.id == CFG_AbsErrorReturnValueOfCounters) {
+        return access.reads() ? access.answer(m_errorValue) : access.take(m_errorValue);
+    }
+    const auto* const setting = std::ranges::find(kEncoderSettings, access.id, &EncoderSetting::id);
+    return setting == std::end(kEncoderSettings) ? accessStored(access)
+                                                 : accessSetting(m_slave, *setting, access);
+}
+
+// ---------------------------------------------------------------------------------------------
+// Noise filters
+
+ErrorCode DaqCtImpl::accessFilterTimes(const PropertyAccess& access)
+{
+    if (access.reads()) {
+        return access.answer(m_filterTime);
+    }
+    return isEncoder() ? writeEncoderFilterTime(access) : writeCounterFilterTimes(access);
+}
+
+// As many counters as there are times. A time that was limited is told of for the last of them only.
+ErrorCode DaqCtImpl::writeCounterFilterTimes(const PropertyAccess& access)
+{
+    const uint32_t count = std::clamp<uint32_t>(access.size / sizeof(double), 1, m_count);
+    Pair<double> times;
+    if (ErrorCode result = access.take(times, count)) {
+        return result;
+    }
+    for (uint16_t counter = 0; counter < count; counter++) {
+        double time = times[counter];
+        if (ErrorCode result = check(setCounterFilter(m_slave, counter, m_filterEnabled[counter], &time))) {
+            return result;
+        }
+        m_filterTime[counter] = time;
+    }
+    return m_filterTime[count - 1] == times[count - 1] ? Success : WarningPropValueOutOfRange;
+}
+
+// The encoder has no switch: any time but 0 turns its filter on.
+ErrorCode DaqCtImpl::writeEncoderFilterTime(const PropertyAccess& access)
+{
+    double time;
+    if (ErrorCode result = access.take(time)) {
+        return result;
+    }
+    const ErrorCode written = check(setEncoderFilter(m_slave, time));
+    if (ZelFailed(written)) {
+        return written;
+    }
+    m_filterEnabled[0] = time != 0;
+    if (ErrorCode result = check(getEncoderFilter(m_slave, &time))) {
+        return result;
+    }
+    m_filterTime[0] = time;
+    return written;
+}
+
+ErrorCode DaqCtImpl::accessFiltersEnabled(const PropertyAccess& access)
+{
+    if (access.reads()) {
+        return access.answer(m_filterEnabled);
+    }
+    Pair<uint8_t> flags = {};
+    if (ErrorCode result = access.take(flags, m_count)) {
+        return result;
+    }
+    if (isEncoder()) {
+        return switchEncoderFilter(flags[0] == 1);
+    }
+    for (uint16_t counter = 0; counter < m_count; counter++) {
+        const bool on = flags[counter] != 0;
+        if (ErrorCode result = check(setCounterFilter(m_slave, counter, on, &m_filterTime[counter]))) {
+            return result;
+        }
+        m_filterEnabled[counter] = on;
+    }
+    return Success;
+}
+
+ErrorCode DaqCtImpl::switchEncoderFilter(bool on)
+{
+    if (on && m_filterTime[0] == 0) {
+        m_filterTime[0] = kShortestFilterTime;
+    }
+    const ErrorCode result = check(setEncoderFilter(m_slave, on ? m_filterTime[0] : 0));
+    if (!ZelFailed(result)) {
+        m_filterEnabled[0] = on;
+    }
+    return result;
+}
+
+// ---------------------------------------------------------------------------------------------
+// Settings of the up/down counters
+
+// A setting that is 1, or something else, in the words of the property.
+ErrorCode DaqCtImpl::readPair(const PropertyAccess& access, const Setting& setting, uint32_t ofOne,
+                              uint32_t ofOthers)
+{
+    Pair<uint32_t> values;
+    for (uint16_t counter = 0; counter < kMostCounters; counter++) {
+        uint16_t value = 0;
+        if (ErrorCode result = check(getSetting(m_slave, setting, counter, &value))) {
+            return result;
+        }
+        values[counter] = value == 1 ? ofOne : ofOthers;
+    }
+    return access.answer(values);
+}
+
+ErrorCode DaqCtImpl::writeCountingTypes(const PropertyAccess& access)
+{
+    Pair<CountingType> types;
+    ErrorCode result = access.take(types);
+    for (uint16_t counter = 0; counter < kMostCounters && result == Success; counter++) {
+        result = check(setSetting(m_slave, kCountingMode, counter, modeOf(types[counter])));
+    }
+    return result;
+}
+
+ErrorCode DaqCtImpl::writeIndexResets(const PropertyAccess& access)
+{
+    Pair<uint32_t> times = {};
+    ErrorCode result = access.take(times, m_count);
+    for (uint16_t counter = 0; counter < kMostCounters && result == Success; counter++) {
+        result = times[counter] > 1
+                     ? ErrorPropValueOutOfRange
+                     : check(setSetting(m_slave, kIndexResets, counter, uint16_t(times[counter])));
+    }
+    return result;
+}
+
+} // namespace lumo

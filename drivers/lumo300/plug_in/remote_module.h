@@ -1,0 +1,63 @@
+// What the modules of a remote device share.
+#ifndef LUMO_REMOTE_MODULE_H
+#define LUMO_REMOTE_MODULE_H
+
+#include <mutex>
+
+#include "drivers/common/device/property_access.h"
+#include "drivers/lumo300/modules/rules.h"
+
+namespace lumo {
+
+// An open device. There is no block that it shares with the kernel: settings live in the slave, or in the
+// module objects.
+struct VeskoDevStruct {
+    const Slave slave;
+    const uint32_t productId;
+    const AccessMode mode;
+    std::mutex lock = {}; // an operation holds it from start to end
+};
+
+template <class Interface>
+class RemoteModule : public Interface {
+public:
+    explicit RemoteModule(VeskoDevStruct& device)
+        : m_device(device)
+        , m_slave(device.slave)
+        , m_type(device.slave.module)
+    {
+    }
+
+    AccessMode getMode() override { return m_device.mode; }
+
+    ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override
+    {
+        const std::lock_guard hold(m_device.lock);
+        return accessProperty({id, size, buffer, flags});
+    }
+
+protected:
+    ~RemoteModule() = default;
+
+    virtual ErrorCode accessProperty(const PropertyAccess& access) = 0;
+
+    // A property that the module does not know itself.
+    ErrorCode accessStored(const PropertyAccess& access) const
+    {
+        return access.reads() ? PropReadValueDB(m_device.productId, Interface::Kind, access.id, &access.size,
+                                                access.buffer)
+                              : ErrorPropNotSpted;
+    }
+
+    ErrorCode check(Result result) const { return m_slave.check(result); }
+    // The master's node is open for writing whatever the mode, so no kernel driver would refuse.
+    ErrorCode checkPrivilege() const { return m_device.mode == ModeRead ? ErrorPrivilegeNotHeld : Success; }
+
+    VeskoDevStruct& m_device;
+    const Slave& m_slave;
+    const LumoModule& m_type;
+};
+
+} // namespace lumo
+
+#endif

@@ -1,0 +1,112 @@
+#include "drivers/lumo300/plug_in/slave_ranges.h"
+
+namespace lumo {
+
+SlaveRanges::SlaveRanges(const Slave& slave, std::span<const VRG_INFO> rows, BuildMap build)
+    : m_slave(slave)
+    , m_count(slave.module.analogChannels)
+    , m_rows(rows)
+    , m_build(std::move(build))
+{
+    for (uint32_t channel = 0; channel < m_count; channel++) {
+        adopt(channel, slave.module.defaultRange(channel));
+    }
+}
+
+void SlaveRanges::adopt(uint32_t channel, uint16_t code)
+{
+    m_channels[channel].code = code;
+    if (const VRG_INFO* const found = VrgFindItemByGain(code, m_rows.data(), uint32_t(m_rows.size()))) {
+        m_channels[channel].row = found;
+    }
+}
+
+ErrorCode SlaveRanges::ask()
+{
+    ErrorCode first = Success;
+    for (uint16_t channel = 0; channel < m_count; channel++) {
+        uint16_t code = 0;
+        keepFirst(first, m_slave.check(getRange(m_slave, channel, &code)));
+        if (code != 0) {
+            adopt(channel, code);
+        }
+    }
+    return first == ErrorFuncNotSpted ? Success : first; // such a module has no other than its defaults
+}
+
+void SlaveRanges::rebuildMap(uint32_t channel)
+{
+    m_channels[channel].map.build([&](SCALE_TABLE* table) { m_build(row(channel), table); });
+}
+
+void SlaveRanges::rebuildMaps()
+{
+    for (uint32_t channel = 0; channel < m_count; channel++) {
+        rebuildMap(channel);
+    }
+}
+
+ErrorCode SlaveRanges::accessRanges(const PropertyAccess& access)
+{
+    return access.reads() ? readRanges(access) : writeRanges(access);
+}
+
+// Another program may have changed them.
+ErrorCode SlaveRanges::readRanges(const PropertyAccess& access)
+{
+    ErrorCode result = ask();
+    ValueRange ranges[kMostAnalogChannels];
+    bool changed = false;
+    for (uint32_t channel = 0; channel < m_count; channel++) {
+        ranges[channel] = isKnown(channel) ? ValueRange(row(channel).VrgType) : V_OMIT;
+        changed |= map(channel).gain() != row(channel).Gain;
+    }
+    if (changed) {
+        rebuildMaps();
+    }
+    keepFirst(result, access.answer(ranges, m_count));
+    return result;
+}
+
+// The slave takes them one by one, so a failure leaves the channels before it changed.
+ErrorCode SlaveRanges::writeRanges(const PropertyAccess& access)
+{
+    uint32_t ranges[kMostAnalogChannels];
+    if (ErrorCode result = access.take(ranges, m_count)) {
+        return result;
+    }
+    uint16_t codes[kMostAnalogChannels];
+    for (uint32_t channel = 0; channel < m_count; channel++) {
+        const VRG_INFO* const wanted =
+            VrgFindItemByVrgType(ranges[channel], m_rows.data(), uint32_t(m_rows.size()));
+        if (!wanted) {
+            return ErrorPropValueNotSpted;
+        }
+        codes[channel] = uint16_t(wanted->Gain);
+    }
+    ErrorCode result = Success;
+    for (uint16_t channel = 0; channel < m_count && result == Success; channel++) {
+        result = m_slave.check(setRange(m_slave, channel, codes[channel]));
+        if (result == Success) {
+            adopt(channel, codes[channel]);
+        }
+    }
+    rebuildMaps();
+    return result;
+}
+
+ErrorCode SlaveRanges::getPieces(uint32_t channel, uint32_t& size, MapFuncPiece* pieces) const
+{
+    return DefCopyPtr(map(channel).pieces(), map(channel).size(), pieces, size);
+}
+
+ErrorCode SlaveRanges::setPieces(uint32_t channel, uint32_t size, const MapFuncPiece* pieces)
+{
+    if (size != 0 && pieces) {
+        return m_channels[channel].map.setPieces(pieces, size);
+    }
+    rebuildMap(channel);
+    return Success;
+}
+
+} // namespace lumo
