@@ -38,7 +38,7 @@ void startPlaying(DaqCtrlBaseImpl* output)
     check(TBufferedAoCtrl_Start(output), "Starting the output");
 }
 
-// From wherever in the wave the output is just then.
+// The second one that comes: the first may begin before the output's first sample.
 std::vector<double> readPeriod(DaqCtrlBaseImpl* input)
 {
     ConversionImpl* conversion = TWaveformAiCtrl_getConversion(input);
@@ -47,13 +47,15 @@ std::vector<double> readPeriod(DaqCtrlBaseImpl* input)
     check(TConversion_setClockRate(conversion, kRate), "Sample rate");
     RecordImpl* record = TWaveformAiCtrl_getRecord(input);
     check(TRecord_setSectionLength(record, kPeriod), "Section length");
-    check(TRecord_setSectionCount(record, 1), "Number of sections");
+    check(TRecord_setSectionCount(record, 2), "Number of sections");
     check(TWaveformAiCtrl_Start(input), "Starting the input");
 
     std::vector<double> volts(kPeriod);
-    check(TWaveformAiCtrl_GetData(input, sizeof(double), kPeriod, volts.data(), kTimeout, nullptr, nullptr,
-                                  nullptr, nullptr),
-          "Taking samples");
+    for (int period = 0; period < 2; period++) {
+        check(TWaveformAiCtrl_GetData(input, sizeof(double), kPeriod, volts.data(), kTimeout, nullptr,
+                                      nullptr, nullptr, nullptr),
+              "Taking samples");
+    }
     return volts;
 }
 
