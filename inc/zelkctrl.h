@@ -365,6 +365,7 @@ ZEL_ENUM(DoCircuitType){
 // What a counter can do, named like the control that makes use of it.
 ZEL_ENUM(CounterCapability){
     CapNone = 0,
+    CapPlainCounter = 1, // counts, without any setting; no control uses it
     CapEventCounter = 2, // counts pulses
     CapOneShot = 3,      // gives one pulse after a delay
     CapTimerPulse = 4,   // gives pulses at a frequency
@@ -376,6 +377,7 @@ ZEL_ENUM(CounterCapability){
     CapBfdPwMeter = 10,
     CapBfdPwModulator = 11,
     CapBfdUdCounter = 12,
+    CapEdgeSeparation = 13, // measures the time between two edges; no control uses it
     CapAbsCounter = 14, // reads an absolute encoder
 };
 

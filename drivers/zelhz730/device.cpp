@@ -4,6 +4,7 @@
 // @dio
 #include "drivers/zelhz730/digital_lines.h"
 // @ct
+#include "drivers/zelhz730/counters.h"
 // @cali
 // @fw
 #include "drivers/zelhz730/firmware.h"
@@ -21,6 +22,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<Hz730Lines, kDigitalLines>,
                 // @ct
+                part<Hz730Counters, kCounters>,
                 // @cali
                 // @fw
                 part<FwModule, kFirmware>,

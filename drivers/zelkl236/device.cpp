@@ -6,6 +6,7 @@
 // @dio
 #include "drivers/zelkl236/digital_lines.h"
 // @ct
+#include "drivers/zelkl236/counters.h"
 // @cali
 // @fw
 #include "drivers/zelkl236/firmware.h"
@@ -26,6 +27,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<Kl236Lines, kDigitalLines>,
                 // @ct
+                part<CollectingCounters, kCounters, kMeasurement>,
                 // @cali
                 // @fw
                 part<FwModule, kFirmware>,

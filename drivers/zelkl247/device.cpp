@@ -6,6 +6,7 @@
 // @dio
 #include "drivers/zelkl247/digital_lines.h"
 // @ct
+#include "drivers/zelkl247/counters.h"
 // @cali
 // @fw
 #include "drivers/zelkl247/firmware.h"
@@ -32,6 +33,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<DioModule, kDigitalLines>,
                 // @ct
+                part<CollectingCounters, kCounters, kMeasurement>,
                 // @cali
                 // @fw
                 part<FwModule, kFirmware>,

@@ -5,6 +5,7 @@
 // @dio
 #include "drivers/zelkl258/digital_lines.h"
 // @ct
+#include "drivers/zelkl258/counters.h"
 // @cali
 // @fw
 #include "drivers/zelkl258/firmware.h"
@@ -24,6 +25,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<Kl258Lines, kDigitalLines>,
                 // @ct
+                part<Kl258Counter, kCounters, kMeasurement>,
                 // @cali
                 // @fw
                 part<FwModule, kFirmware>,

@@ -4,6 +4,7 @@
 // @dio
 #include "drivers/zelkx492b/digital_lines.h"
 // @ct
+#include "drivers/zelkx492b/counters.h"
 // @cali
 // @fw
 #include "drivers/zelkx492b/firmware.h"
@@ -31,6 +32,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<DioModule, kLines492>,
                 // @ct
+                part<Kx492Counters, kCounters492, kMeasurement492>,
                 // @cali
                 // @fw
                 part<FwModule, kFirmware>,
@@ -69,6 +71,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<HalfPortLines, kLines438>,
                 // @ct
+                part<Kx438Counters, kCounters438, kMeasurement438>,
                 // @cali
                 // @fw
                 part<FwModule, kFirmware>,

@@ -4,6 +4,7 @@
 // @dio
 #include "drivers/zelkx615/digital_lines.h"
 // @ct
+#include "drivers/zelkx615/counters.h"
 // @cali
 // @fw
 #include "drivers/zelkx615/firmware.h"
@@ -22,6 +23,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<Kx615Lines, kDigitalLines>,
                 // @ct
+                part<Kx615Counters, kCounters, kBufferedCounters>,
                 // @cali
                 // @fw
                 part<FwModule, kFirmware>,

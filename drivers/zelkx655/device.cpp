@@ -6,6 +6,7 @@
 // @dio
 #include "drivers/zelkx655/digital_lines.h"
 // @ct
+#include "drivers/zelkx655/counters.h"
 // @cali
 // @fw
 #include "drivers/zelkx655/firmware.h"
@@ -30,6 +31,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<FirstGenerationLines, kDigitalLines>,
                 // @ct
+                part<MultifunctionCounters, kCounters>,
                 // @cali
                 // @fw
                 part<FwModule, kFirmware>,

@@ -6,6 +6,7 @@
 // @dio
 #include "drivers/zelkx679/digital_lines.h"
 // @ct
+#include "drivers/zelkx679/counters.h"
 // @cali
 // @fw
 #include "drivers/zelkx679/firmware.h"
@@ -31,6 +32,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<FirstGenerationLines, kDigitalLines>,
                 // @ct
+                part<MultifunctionCounters, kCounters>,
                 // @cali
                 // @fw
                 part<FwModule, kFirmware>,

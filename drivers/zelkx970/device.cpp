@@ -4,6 +4,7 @@
 // @ao
 // @dio
 // @ct
+#include "drivers/zelkx970/counters.h"
 // @cali
 // @fw
 
@@ -27,6 +28,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ao
                 // @dio
                 // @ct
+                only<ProductKX970_82A>(part<Kx970Counter, kCounters>),
                 // @cali
                 // @fw
             },

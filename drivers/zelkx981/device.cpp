@@ -4,6 +4,7 @@
 // @dio
 #include "drivers/zelkx981/digital_lines.h"
 // @ct
+#include "drivers/zelkx981/counters.h"
 // @cali
 // @fw
 
@@ -21,6 +22,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<Kx981Lines>,
                 // @ct
+                part<FirstGenerationCounters, kCounters>,
                 // @cali
                 // @fw
             },

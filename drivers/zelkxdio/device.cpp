@@ -4,6 +4,7 @@
 // @dio
 #include "drivers/zelkxdio/digital_lines.h"
 // @ct
+#include "drivers/zelkxdio/counters.h"
 // @cali
 // @fw
 #include "drivers/zelkxdio/firmware.h"
@@ -31,6 +32,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<Kx4xxLines>,
                 // @ct
+                {.make = makePart<KxdioCounters>, .present = KxdioCounters::arePresent},
                 // @cali
                 // @fw
                 only<ProductKX446, ProductKX463, ProductKX492, ProductKX438, ProductKX459>(

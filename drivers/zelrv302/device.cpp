@@ -6,6 +6,7 @@
 // @dio
 #include "drivers/zelrv302/digital_lines.h"
 // @ct
+#include "drivers/zelrv302/counters.h"
 // @cali
 // @fw
 #include "drivers/zelrv302/firmware.h"
@@ -36,6 +37,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<DioModule, kDigitalLines>,
                 // @ct
+                part<Rv302Counters, kCounters>,
                 // @cali
                 // @fw
                 part<FwModule, kFirmware>,

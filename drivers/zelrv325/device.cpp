@@ -4,6 +4,7 @@
 // @dio
 #include "drivers/zelrv325/digital_lines.h"
 // @ct
+#include "drivers/zelrv325/counters.h"
 // @cali
 // @fw
 #include "drivers/zelrv325/firmware.h"
@@ -27,6 +28,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<DioModule, kDigitalLines>,
                 // @ct
+                part<UsbCounters, kCounters, kMeasurement>,
                 // @cali
                 // @fw
                 part<FwModule, kFirmware>,

@@ -4,6 +4,7 @@
 // @dio
 #include "drivers/zelrv339/digital_lines.h"
 // @ct
+#include "drivers/zelrv339/counters.h"
 // @cali
 // @fw
 #include "drivers/zelrv339/firmware.h"
@@ -32,6 +33,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 only<ProductRV339BE>(part<Rv339Lines, kSixPorts>),
                 only<ProductRV339LBE>(part<Rv339Lines, kThreePorts>),
                 // @ct
+                part<Rv339Counters, kCounters, kMeasurement>,
                 // @cali
                 // @fw
                 part<FwModule, kFirmware>,

@@ -7,6 +7,7 @@
 // @dio
 #include "drivers/zelrv862/digital_lines.h"
 // @ct
+#include "drivers/zelrv862/counters.h"
 // @cali
 // @fw
 #include "drivers/zelrv862/firmware.h"
@@ -35,6 +36,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 part<DioModule, kDigitalLines>,
                 // @ct
+                part<Rv862Counters, kCounters, kBufferedCounters>,
                 // @cali
                 // @fw
                 part<FwModule, kFirmware>,

@@ -4,6 +4,7 @@
 // @dio
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/modules/counters.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -33,6 +34,21 @@ constexpr DigitalLinesModel kLines = {
 };
 
 // @ct
+constexpr PropertyId kCounterSettings[] = {
+    CFG_PoHiPeriodOfCounters,          CFG_PoLoPeriodOfCounters,      CFG_PoOutSignalOfCounters,
+    CFG_PoOutCountOfCounters,          CFG_PoGateEnabledOfCounters,   CFG_PoGatePolarityOfCounters,
+    CFG_PoTriggerActionOfCounters,     CFG_PoTriggerSourceOfCounters, CFG_PoTriggerEdgeOfCounters,
+    CFG_PoTriggerDelayCountOfCounters,
+};
+
+constexpr CounterModel kCounters = {
+    .counters = 4,
+    .settings = 0xCC,
+    .order = kCounterSettings,
+    .filter = {.enabled = 0xB8, .time = 0xBC, .codes = 4},
+    .pulse = {25e-9, 1},
+    .meter = {.kind = MeterModel::ValueOnly, .value = 0x26C, .step = 0x80},
+};
 
 // @cali
 
@@ -60,6 +76,7 @@ extern const Family hz730 = {
             // @dio
             module<DigitalLines, kLines>,
             // @ct
+            module<Counters, kCounters>,
             // @cali
             // @fw
             module<CardFlash, kFlash>,

@@ -9,6 +9,7 @@
 // @dio
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/modules/counters.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -94,6 +95,36 @@ constexpr DigitalLinesModel kLines = {
 };
 
 // @ct
+constexpr PropertyId kCounterSettings[] = {
+    CFG_EcClkPolarityOfCounters,   CFG_EcGatePolarityOfCounters,
+    CFG_EcGateEnabledOfCounters,   CFG_OsClkSourceOfCounters,
+    CFG_OsDelayCountOfCounters,    CFG_OsClkPolarityOfCounters,
+    CFG_OsOutSignalOfCounters,     CFG_OsGateSourceOfCounters,
+    CFG_OsGatePolarityOfCounters,  CFG_TmrFrequencyOfCounters,
+    CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters,
+    CFG_TmrOutSignalOfCounters,    CFG_FmCollectionPeriodOfCounters,
+    CFG_FmMethodOfCounters,        kUnusedList,
+    CFG_PoHiPeriodOfCounters,      CFG_PoLoPeriodOfCounters,
+    CFG_PoOutSignalOfCounters,     CFG_PoOutCountOfCounters,
+    CFG_PoGatePolarityOfCounters,  CFG_PoGateEnabledOfCounters,
+};
+
+constexpr CounterModel kCounters = {
+    .counters = 3,
+    .settings = 49996,
+    .order = kCounterSettings,
+    .filter = {.enabled = 49991, .time = 49988, .codes = 3, .codeSize = 1},
+    .timer = {50e-9, 1},
+    .pulse = {25e-9, 1},
+    .meter = {.kind = MeterModel::RevisionB,
+              .value = 0x490,
+              .step = 0x80,
+              .clock = 40e6,
+              .widthShortBy = 1,
+              .collection = 50276},
+    .timerEvents = 50912,
+    .oneShotEvents = 50924,
+};
 
 // @cali
 
@@ -127,6 +158,7 @@ extern const Family kl236 = {
             // @dio
             module<DigitalLines, kLines>,
             // @ct
+            module<Counters, kCounters>,
             // @cali
             // @fw
             module<CardFlash, kPlainFlash>,

@@ -10,6 +10,7 @@
 // @dio
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/modules/counters.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -91,6 +92,36 @@ constexpr DigitalLinesModel kLines = {
 };
 
 // @ct
+constexpr PropertyId kCounterSettings[] = {
+    CFG_EcClkPolarityOfCounters,
+    CFG_EcGatePolarityOfCounters,
+    CFG_EcGateEnabledOfCounters,
+    CFG_OsClkSourceOfCounters,
+    CFG_OsDelayCountOfCounters,
+    CFG_OsClkPolarityOfCounters,
+    CFG_OsOutSignalOfCounters,
+    CFG_OsGateSourceOfCounters,
+    CFG_OsGatePolarityOfCounters,
+    CFG_TmrFrequencyOfCounters,
+    kTimerLowHalves,
+    CFG_TmrOutSignalOfCounters,
+    CFG_TmrGatePolarityOfCounters,
+    CFG_TmrGateEnabledOfCounters,
+    CFG_FmMethodOfCounters,
+    CFG_FmCollectionPeriodOfCounters,
+};
+
+constexpr CounterModel kCounters = {
+    .counters = 1,
+    .settings = 49780,
+    .order = kCounterSettings,
+    .filter = {.enabled = 49777, .time = 49776, .codes = 1, .codeSize = 1},
+    .timer = {25e-9, 2},
+    .meter =
+        {.kind = MeterModel::RevisionB, .value = 0x484, .step = 0x80, .clock = 40e6, .collection = 49860},
+    .timerEvents = 50160,
+    .oneShotEvents = 50164,
+};
 
 // @cali
 
@@ -126,6 +157,7 @@ extern const Family kl247 = {
             // @dio
             module<DigitalLines, kLines>,
             // @ct
+            module<Counters, kCounters>,
             // @cali
             // @fw
             module<CardFlash, kPlainFlash>,

@@ -5,6 +5,7 @@
 // @dio
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/modules/counters.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -73,6 +74,49 @@ constexpr DigitalLinesModel kLines = {
 };
 
 // @ct
+constexpr PropertyId kCounterSettings[] = {
+    CFG_EcClkPolarityOfCounters,
+    CFG_EcGatePolarityOfCounters,
+    CFG_EcGateEnabledOfCounters,
+    CFG_OsClkSourceOfCounters,
+    CFG_OsDelayCountOfCounters,
+    CFG_OsClkPolarityOfCounters,
+    CFG_OsOutSignalOfCounters,
+    CFG_OsGateSourceOfCounters,
+    CFG_OsGatePolarityOfCounters,
+    CFG_TmrFrequencyOfCounters,
+    kTimerLowHalves,
+    CFG_TmrGatePolarityOfCounters,
+    CFG_TmrGateEnabledOfCounters,
+    CFG_TmrOutSignalOfCounters,
+    CFG_FmCollectionPeriodOfCounters,
+    CFG_FmMethodOfCounters,
+    CFG_FmTimeupOfCounters,
+    kUnusedList,
+    CFG_PoHiPeriodOfCounters,
+    CFG_PoLoPeriodOfCounters,
+    CFG_PoOutSignalOfCounters,
+    CFG_PoOutCountOfCounters,
+    CFG_PoGatePolarityOfCounters,
+    CFG_PoGateEnabledOfCounters,
+};
+
+constexpr CounterModel kCounters = {
+    .counters = 1,
+    .settings = 25252,
+    .order = kCounterSettings,
+    .filter = {.enabled = 25249, .time = 25248, .codes = 1, .codeSize = 1},
+    .timer = {25e-9, 2},
+    .pulse = {25e-9, 1},
+    .meter = {.kind = MeterModel::RevisionB,
+              .value = 0x318,
+              .step = 0x80,
+              .clock = 40e6,
+              .widthShortBy = 1,
+              .collection = 25364},
+    .timerEvents = 25648,
+    .oneShotEvents = 25652,
+};
 
 // @cali
 
@@ -100,6 +144,7 @@ extern const Family kl258 = {
             // @dio
             module<DigitalLines, kLines>,
             // @ct
+            module<Counters, kCounters>,
             // @cali
             // @fw
             module<CardFlash, kPlainFlash>,

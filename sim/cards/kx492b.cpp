@@ -4,6 +4,7 @@
 // @dio
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/modules/counters.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -69,6 +70,90 @@ constexpr DigitalLinesModel kLines438 = {
 };
 
 // @ct
+constexpr PropertyId kCounterSettings492[] = {
+    CFG_EcClkPolarityOfCounters,
+    CFG_EcGatePolarityOfCounters,
+    CFG_EcGateEnabledOfCounters,
+    CFG_OsClkSourceOfCounters,
+    CFG_OsDelayCountOfCounters,
+    CFG_OsClkPolarityOfCounters,
+    CFG_OsOutSignalOfCounters,
+    CFG_OsGateSourceOfCounters,
+    CFG_OsGatePolarityOfCounters,
+    CFG_TmrFrequencyOfCounters,
+    kTimerLowHalves,
+    CFG_TmrOutSignalOfCounters,
+    CFG_TmrGatePolarityOfCounters,
+    CFG_TmrGateEnabledOfCounters,
+    CFG_FmMethodOfCounters,
+    CFG_FmCollectionPeriodOfCounters,
+    CFG_FmTimeupOfCounters,
+    CFG_PiTimeupOfCounters,
+    CFG_PoHiPeriodOfCounters,
+    CFG_PoLoPeriodOfCounters,
+    CFG_PoOutSignalOfCounters,
+    CFG_PoOutCountOfCounters,
+    CFG_PoGatePolarityOfCounters,
+    CFG_PoGateEnabledOfCounters,
+};
+
+constexpr CounterModel kCounters492 = {
+    .counters = 2,
+    .settings = 0x78,
+    .order = kCounterSettings492,
+    .filter = {.enabled = 0x75, .time = 0x74, .codes = 1, .codeSize = 1},
+    .timer = {50e-6, 2},
+    .pulse = {50e-6, 1},
+    .meter =
+        {.kind = MeterModel::RevisionB, .value = 0x378, .step = 0x80, .clock = 40e6, .collection = 0x148},
+    .timerEvents = 0x2B4,
+    .oneShotEvents = 0x2BC,
+};
+
+constexpr PropertyId kCounterSettings438[] = {
+    CFG_EcClkPolarityOfCounters,
+    CFG_EcGatePolarityOfCounters,
+    CFG_EcGateEnabledOfCounters,
+    CFG_OsClkSourceOfCounters,
+    CFG_OsDelayCountOfCounters,
+    CFG_OsClkPolarityOfCounters,
+    CFG_OsOutSignalOfCounters,
+    CFG_OsGateSourceOfCounters,
+    CFG_OsGatePolarityOfCounters,
+    CFG_TmrFrequencyOfCounters,
+    kTimerLowHalves,
+    CFG_TmrOutSignalOfCounters,
+    CFG_TmrGatePolarityOfCounters,
+    CFG_TmrGateEnabledOfCounters,
+    CFG_FmMethodOfCounters,
+    CFG_FmCollectionPeriodOfCounters,
+    CFG_FmTimeupOfCounters,
+    CFG_PoHiPeriodOfCounters,
+    CFG_PoLoPeriodOfCounters,
+    CFG_PoOutSignalOfCounters,
+    CFG_PoOutCountOfCounters,
+    CFG_PoGatePolarityOfCounters,
+    CFG_PoGateEnabledOfCounters,
+    CFG_PiTimeupOfCounters,
+};
+
+constexpr CounterModel kCounters438 = {
+    .counters = 3,
+    .settings = 0x270,
+    .order = kCounterSettings438,
+    .filter = {.enabled = 0x26D, .time = 0x26C, .codes = 1, .codeSize = 1},
+    .timer = {25e-9, 2},
+    .pulse = {25e-9, 1},
+    .meter = {.kind = MeterModel::RevisionB,
+              .value = 0x378,
+              .step = 0x80,
+              .clock = 40e6,
+              .periodShortBy = 1,
+              .widthShortBy = 1,
+              .collection = 0x3A0},
+    .timerEvents = 0x67C,
+    .oneShotEvents = 0x688,
+};
 
 // @cali
 
@@ -95,6 +180,7 @@ extern const Family kx492b = {
             // @dio
             module<DigitalLines, kLines492>,
             // @ct
+            module<Counters, kCounters492>,
             // @cali
             // @fw
             module<CardFlash, kPlainFlash>,
@@ -145,6 +231,7 @@ extern const Family kx438b = {
             // @dio
             module<DigitalLines, kLines438>,
             // @ct
+            module<Counters, kCounters438>,
             // @cali
             // @fw
             module<CardFlash, kPlainFlash>,

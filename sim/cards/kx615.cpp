@@ -5,6 +5,8 @@
 #include "sim/card.h"
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/modules/counter_encoders.h"
+#include "sim/modules/counter_rings.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -49,6 +51,68 @@ private:
 };
 
 // @ct
+constexpr PropertyId kCounterSettings[] = {
+    CFG_EcClkPolarityOfCounters,
+    CFG_EcGatePolarityOfCounters,
+    CFG_EcGateEnabledOfCounters,
+    CFG_OsClkSourceOfCounters,
+    CFG_OsDelayCountOfCounters,
+    CFG_OsClkPolarityOfCounters,
+    CFG_OsOutSignalOfCounters,
+    CFG_OsGateSourceOfCounters,
+    CFG_OsGatePolarityOfCounters,
+    CFG_TmrFrequencyOfCounters,
+    kTimerLowHalves,
+    CFG_TmrOutSignalOfCounters,
+    kUnusedList,
+    kUnusedList,
+    kUnusedList,
+    CFG_PoHiPeriodOfCounters,
+    CFG_PoLoPeriodOfCounters,
+    CFG_PoOutSignalOfCounters,
+    CFG_PoOutCountOfCounters,
+    CFG_UdCountingTypeOfCounters,
+    CFG_UdCountValueResetTimesByIndexs,
+    kUnusedList,
+    CFG_CcpHiPeriodOfCounters,
+    CFG_CcpLoPeriodOfCounters,
+    CFG_UdInitialValueOfCounters,
+    kUnusedList,
+    CFG_EsStartCountingEdgeOfCounters,
+    CFG_EsStopCountingEdgeOfCounters,
+};
+
+constexpr CounterModel kCounters = {
+    .counters = 4,
+    .settings = 0xAC,
+    .order = kCounterSettings,
+    .filter = {.enabled = 0x98, .time = 0x9C, .codes = 4},
+    .timer = {50e-9, 2},
+    .pulse = {50e-9, 1},
+    .meter = {.kind = MeterModel::RevisionB, .value = 0x278, .step = 0x80, .clock = 20e6},
+    .timerEvents = 0x4CC + 4 * 7,
+    .busy = 0x27C,
+    .busyStep = 24,
+    .eventTag = 0x06000000,
+};
+
+constexpr EncoderModel kEncoders = {.snapshots = 0x34C, .events = 0x4CC + 4 * 11};
+
+constexpr CounterRingsModel kCounterRings = {
+    .parameters = 0x3AC,
+    .parameterSize = 92,
+    .modes = 76,
+    .clockSources = 12,
+    .sectionLengths = 28,
+    .ringLengths = 60,
+    .state = 0x40C,
+    .length = 0x414,
+    .full = 0x424,
+    .overrun = 0x428,
+    .recordSize = 48,
+    .events = 0x4CC + 4 * 24,
+    .spacing = 0x6400000,
+};
 
 // @cali
 
@@ -78,6 +142,8 @@ extern const Family kx615 = {
             // @dio
             module<RoutedLines, kLines>,
             // @ct
+            module<EncoderCounters, kCounters, kEncoders>,
+            module<CounterRings, kCounterRings>,
             // @cali
             // @fw
             module<CardFlash, kFlash>,

@@ -10,6 +10,7 @@
 #include "sim/card.h"
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/cards/counter_layouts.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -98,6 +99,7 @@ constexpr DigitalLinesModel kLines = digitalLines(3);
 constexpr DigitalLinesModel kFixedLines = digitalLines(2);
 
 // @ct
+constexpr CounterModel kCounters = multifunctionCounters(0x2C4, 0x410);
 
 // @cali
 
@@ -136,6 +138,7 @@ extern const Family kx655 = {
             only<module<DigitalLines, kLines>, ProductKX655, ProductQD655>,
             only<module<DigitalLines, kFixedLines>, ProductQD655B>,
             // @ct
+            module<Counters, kCounters>,
             // @cali
             // @fw
             module<CardFlash, kFlash>,

@@ -10,6 +10,7 @@
 #include "sim/card.h"
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/cards/counter_layouts.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -97,6 +98,7 @@ constexpr DigitalLinesModel kLines = digitalLines(3);
 constexpr DigitalLinesModel kFixedLines = digitalLines(2);
 
 // @ct
+constexpr CounterModel kCounters = multifunctionCounters(0x2D8, 0x424);
 
 // @cali
 
@@ -136,6 +138,7 @@ extern const Family kx679 = {
             only<module<DigitalLines, kLines>, ProductKX679, ProductKX679H, ProductQD679>,
             only<module<DigitalLines, kFixedLines>, ProductQD679_845>,
             // @ct
+            module<Counters, kCounters>,
             // @cali
             // @fw
             module<CardFlash, kFlash>,

@@ -4,6 +4,7 @@
 // @ao
 // @dio
 // @ct
+#include "sim/modules/counters.h"
 // @cali
 // @fw
 
@@ -89,6 +90,20 @@ constexpr AnalogInputModel kInputs = {
 // @dio
 
 // @ct
+constexpr PropertyId kCounterSettings[] = {
+    CFG_PoHiPeriodOfCounters,
+    CFG_PoLoPeriodOfCounters,
+};
+
+constexpr CounterModel kCounters = {
+    .counters = 1,
+    .countAt = 0xBC,
+    .settings = 0x2C02DC,
+    .order = kCounterSettings,
+    .pulse = {4e-9, -1},
+    .pulseKeptPlus = 2,
+    .meter = {.kind = MeterModel::ValueOnly, .value = 0x198},
+};
 
 // @cali
 
@@ -126,6 +141,7 @@ extern const Family kx970 = {
             // @ao
             // @dio
             // @ct
+            only<module<Counters, kCounters>, ProductKX970_82A>,
             // @cali
             // @fw
         },

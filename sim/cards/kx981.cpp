@@ -5,6 +5,7 @@
 #include "sim/card.h"
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/cards/counter_layouts.h"
 // @cali
 // @fw
 
@@ -53,6 +54,20 @@ std::unique_ptr<Module> digitalLines(Card& card)
 }
 
 // @ct
+constexpr PropertyId kCounterSettings[] = {
+    CFG_EcClkPolarityOfCounters,
+    CFG_EcGatePolarityOfCounters,
+    CFG_EcGateEnabledOfCounters,
+};
+
+constexpr CounterModel kCounters = {
+    .counters = 2,
+    .countAt = 0x8C,
+    .settings = 0xF4,
+    .order = kCounterSettings,
+    .filter = {.enabled = 0xE8, .time = 0xEC, .codes = 2},
+    .meter = firstGenerationMeter(0x228),
+};
 
 // @cali
 
@@ -81,6 +96,7 @@ extern const Family kx981 = {
             // @dio
             digitalLines,
             // @ct
+            module<Counters, kCounters>,
             // @cali
             // @fw
         },

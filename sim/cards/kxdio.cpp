@@ -5,6 +5,7 @@
 #include "sim/card.h"
 #include "sim/modules/freezing_lines.h"
 // @ct
+#include "sim/cards/counter_layouts.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -74,6 +75,44 @@ std::unique_ptr<Module> digitalLines(Card& card)
 }
 
 // @ct
+constexpr PropertyId kCounterSettings[] = {
+    CFG_EcClkPolarityOfCounters,
+    CFG_EcGatePolarityOfCounters,
+    CFG_EcGateEnabledOfCounters,
+    CFG_OsClkSourceOfCounters,
+    CFG_OsGateSourceOfCounters,
+    CFG_OsDelayCountOfCounters,
+    CFG_OsClkPolarityOfCounters,
+    CFG_OsGatePolarityOfCounters,
+    CFG_OsOutSignalOfCounters,
+    CFG_TmrFrequencyOfCounters,
+    CFG_TmrGatePolarityOfCounters,
+    CFG_TmrGateEnabledOfCounters,
+    CFG_TmrOutSignalOfCounters,
+    kUnusedList,
+    kUnusedList,
+    kUnusedList,
+    CFG_PoHiPeriodOfCounters,
+    CFG_PoLoPeriodOfCounters,
+    CFG_PoGatePolarityOfCounters,
+    CFG_PoGateEnabledOfCounters,
+    CFG_PoOutSignalOfCounters,
+};
+
+template <uint32_t count>
+constexpr CounterModel kCounters = {
+    .counters = count,
+    .countAt = 0x9C,
+    .settings = 0x698,
+    .order = kCounterSettings,
+    .listLength = 8,
+    .filter = {.enabled = 0x670, .time = 0x678, .codes = 8},
+    .timer = {50e-9},
+    .pulse = {50e-9},
+    .meter = firstGenerationMeter(0x228),
+    .timerEvents = 0x9D8 + 4 * 45,
+    .oneShotEvents = 0x9D8 + 4 * 37,
+};
 
 // @cali
 
@@ -108,6 +147,9 @@ extern const Family kxdio = {
             // @dio
             digitalLines,
             // @ct
+            only<module<Counters, kCounters<2>>, ProductKX446, ProductKX474, ProductKX412, ProductKX492>,
+            only<module<Counters, kCounters<3>>, ProductKX438>,
+            only<module<Counters, kCounters<8>>, ProductKX463>,
             // @cali
             // @fw
             only<module<CardFlash, kUpperFlash>, 0x803, 0x804, 0x80C, 0x80D, 0x80F>,

@@ -9,6 +9,7 @@
 // @dio
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/modules/counters.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -76,6 +77,19 @@ constexpr DigitalLinesModel kLines = {
 };
 
 // @ct
+constexpr PropertyId kCounterSettings[] = {
+    CFG_EcClkPolarityOfCounters,
+    CFG_TmrFrequencyOfCounters,
+    CFG_TmrOutSignalOfCounters,
+};
+
+constexpr CounterModel kCounters = {
+    .counters = 2,
+    .settings = 0x6120,
+    .order = kCounterSettings,
+    .timer = {2 / 48e6, 1},
+    .meter = {.kind = MeterModel::ByRequest, .clock = 48e6},
+};
 
 // @cali
 
@@ -113,6 +127,7 @@ extern const Family rv302 = {
             // @dio
             module<DigitalLines, kLines>,
             // @ct
+            module<Counters, kCounters>,
             // @cali
             // @fw
             module<PolledFlash, kFlash>,

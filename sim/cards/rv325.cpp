@@ -4,6 +4,7 @@
 // @dio
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/modules/counters.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -30,6 +31,19 @@ constexpr DigitalLinesModel kLines = {
 };
 
 // @ct
+constexpr PropertyId kCounterSettings[] = {
+    CFG_FmMethodOfCounters,
+    CFG_FmCollectionPeriodOfCounters,
+    CFG_FmTimeupOfCounters,
+    kMethodsInForce,
+};
+
+constexpr CounterModel kCounters = {
+    .counters = 2,
+    .settings = 68,
+    .order = kCounterSettings,
+    .meter = {.kind = MeterModel::ByRequest, .clock = 100e6, .corrections = 64},
+};
 
 // @cali
 
@@ -53,6 +67,7 @@ extern const Family rv325 = {
             // @dio
             module<DigitalLines, kLines>,
             // @ct
+            module<Counters, kCounters>,
             // @cali
             // @fw
             module<PolledFlash, kDigitalModuleFlash>,

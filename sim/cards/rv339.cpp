@@ -4,6 +4,7 @@
 // @dio
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/modules/counters.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -33,6 +34,25 @@ constexpr DigitalLinesModel kLines = {
 };
 
 // @ct
+constexpr PropertyId kCounterSettings[] = {
+    CFG_FmMethodOfCounters,
+    kUnusedList,
+    CFG_FmCollectionPeriodOfCounters,
+    CFG_FmTimeupOfCounters,
+    kMethodsInForce,
+    CFG_TmrFrequencyOfCounters,
+    CFG_PoHiPeriodOfCounters,
+    CFG_PoLoPeriodOfCounters,
+};
+
+constexpr CounterModel kCounters = {
+    .counters = 2,
+    .settings = 108,
+    .order = kCounterSettings,
+    .timer = {20e-9},
+    .pulse = {10e-9},
+    .meter = {.kind = MeterModel::ByRequest, .clock = 100e6, .corrections = 104},
+};
 
 // @cali
 
@@ -57,6 +77,7 @@ extern const Family rv339 = {
             // @dio
             module<DigitalLines, kLines>,
             // @ct
+            module<Counters, kCounters>,
             // @cali
             // @fw
             module<PolledFlash, kDigitalModuleFlash>,

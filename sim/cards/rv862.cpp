@@ -8,6 +8,7 @@
 // @dio
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/modules/counter_rings.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -105,6 +106,33 @@ constexpr DigitalLinesModel kLines = {
 };
 
 // @ct
+constexpr PropertyId kCounterSettings[] = {
+    CFG_EcClkSourceOfCounters,
+    CFG_EcClkPolarityOfCounters,
+};
+
+constexpr CounterModel kCounters = {
+    .counters = 2,
+    .settings = 0x71D0,
+    .order = kCounterSettings,
+    .filter = {.enabled = 0x71CC, .time = 0x71C8, .codes = 1},
+    .meter = {.kind = MeterModel::ByRequest},
+    .busy = 0x71E0,
+    .busyStep = 4,
+};
+
+constexpr CounterRingsModel kCounterRings = {
+    .parameters = 0x71E8,
+    .parameterSize = 52,
+    .modes = 0x0C,
+    .clockSources = 0x14,
+    .sectionLengths = 0x1C,
+    .ringLengths = 0x2C,
+    .state = 0x7220,
+    .length = 0x7228,
+    .overrun = 0x7238,
+    .recordSize = 36,
+};
 
 // @cali
 
@@ -149,6 +177,8 @@ extern const Family rv862 = {
             // @dio
             module<DigitalLines, kLines>,
             // @ct
+            module<Counters, kCounters>,
+            module<CounterRings, kCounterRings>,
             // @cali
             // @fw
             module<PacedFlash, kFlash>,

@@ -70,6 +70,7 @@ TEST(Numbers, OfSettings)
     EXPECT_THAT(
         (Numbers{CapBfdEventCounter, CapBfdPwMeter, CapBfdPwModulator, CapBfdUdCounter, CapAbsCounter}),
         ElementsAre(9, 10, 11, 12, 14));
+    EXPECT_THAT((Numbers{CapPlainCounter, CapEdgeSeparation}), ElementsAre(1, 13));
     EXPECT_THAT((Numbers{FmAutomatic, FmCountOverTime, FmCountCollection, FmPeriod}),
                 ElementsAre(0, 1, 2, 3));
 }

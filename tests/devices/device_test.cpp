@@ -61,7 +61,8 @@ const Expected kDevices[] = {
     {L"4.2.2.0",           DIO            | FW, {0x86C}},                      // KX-459-B
     {L"4.1.7.0",           DIO | CT       | FW, {0x831}},                      // KX-615
     {L"4.0.1.0",           DIO | CT           , {0x813, 0x837, 0x838}},        // KX-981
-    {L"4.0.3.0",           DIO | CT       | FW, {0x803, 0x804, 0x805, 0x809, 0x80C, 0x80D, 0x80F, 0x82E}},
+    {L"4.0.3.0",           DIO | CT       | FW, {0x803, 0x804, 0x805, 0x809, 0x80C, 0x80D}},
+    {L"4.0.3.0",           DIO            | FW, {0x80F, 0x82E}},               // KX-459, KX-416
     {L"4.0.6.0",           DIO            | FW, {0x81F, 0x820, 0x82F, 0x830, 0x832, 0x833, 0x834, 0x839, 0x83A,
                                                  0x843, 0x844}},
     {L"4.2.3.0",           DIO | CT       | FW, {0x864, 0x865}},               // RV-339
@@ -81,6 +82,7 @@ constexpr uint32_t kBuilt = AI
     // @dio
     | DIO
     // @ct
+    | CT
     // @cali
     // @fw
     | FW

@@ -1,0 +1,44 @@
+// What a plug-in says of a device's counters.
+#ifndef COUNTER_SPEC_H
+#define COUNTER_SPEC_H
+
+#include <span>
+
+#include "drivers/common/counter/counter_setting.h"
+#include "drivers/common/device/event_set.h"
+
+// What the counters can be started for, as in `.functions = functions(CapEventCounter, CapFreqMeter)`.
+constexpr uint32_t functions(auto... capabilities)
+{
+    return ((1u << capabilities) | ...);
+}
+
+// The filter of the counters' inputs. Programs write one blocking time for all, and read one for each code.
+struct CounterFilterSpec {
+    uint32_t enabled = 0; // in the block: a byte for each counter
+    uint32_t time = 0;    // in the block: the codes of the blocking time
+    uint32_t codes = 0;
+    uint32_t codeSize = sizeof(uint32_t); // or one byte
+    uint32_t announced = 0;               // the count that the request for the time names
+    Conversion conversion = {};
+    bool readsBytes = false; // a short buffer gets the bytes that fit, not just whole times
+};
+
+// What has a default is left out where a device does not have it.
+struct CounterSpec {
+    uint32_t counters;
+    uint32_t countAt = 0; // in the block, where the kernel driver counts them; `counters` is then the most
+    uint32_t functions;
+
+    // A card
+    uint32_t valueRegister = 0; // of counter 0
+    uint32_t registerStep = 0;  // from one counter's registers to those of the next
+
+    std::span<const CounterSetting> settings;
+    CounterFilterSpec filter = {};
+
+    EventSpec events = {};
+    EventSpec otherEvents = {}; // whose flags the module reads and clears, though it has no handle for them
+};
+
+#endif

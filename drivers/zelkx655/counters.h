@@ -1,0 +1,12 @@
+// The two counters of the KX-655 and QD-655.
+#ifndef KX655_COUNTERS_H
+#define KX655_COUNTERS_H
+
+#include "drivers/common/counter/multifunction_counters.h"
+
+constexpr auto kCounterSettings = firstGeneration::multifunctionSettings(0x2C4, WarningParamOutOfRange);
+
+constexpr CounterSpec kCounters = firstGeneration::multifunctionCounters(
+    {.settings = kCounterSettings, .filterEnabled = 0x2B8, .filterTime = 0x2BC, .eventWords = 0x3C4});
+
+#endif

@@ -1,0 +1,60 @@
+// Counts the pulses at the input of a device's counter 0 for a second, then measures their frequency.
+//
+//     count_pulses ["description of the device"]
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <cwchar>
+#include <string>
+#include <thread>
+
+#include "zelkctrl.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+void check(ErrorCode result, const char* action)
+{
+    if (ZelFailed(result)) {
+        std::fprintf(stderr, "%s: error %08X\n", action, unsigned(result));
+        std::exit(1);
+    }
+}
+
+// A counter does one thing at a time; disposing of its control frees it for the next.
+DaqCtrlBaseImpl* startCounter(ControlKindBit kind, const std::wstring& description)
+{
+    DeviceInformation device = {
+        .DeviceNumber = -1, .DeviceMode = ModeWrite, .ModuleIndex = 0, .Description = {}};
+    std::wcsncpy(device.Description, description.c_str(), MAX_DEVICE_DESC_LEN - 1);
+    DaqCtrlBaseImpl* control = TDaqCtrlBase_Create(kind);
+    check(TDaqCtrlBase_setSelectedDevice(control, &device), "Selecting the device");
+    check(TCntrCtrlBase_setChannelStart(control, 0), "Choosing the counter");
+    check(TCntrCtrlBase_setEnabled(control, true), "Starting");
+    return control;
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    const std::string text = argc > 1 ? argv[1] : "KX-679,BID#0";
+    const std::wstring description(text.begin(), text.end());
+
+    DaqCtrlBaseImpl* counter = startCounter(CtrlEventCounter, description);
+    for (int step = 1; step <= 5; step++) {
+        std::this_thread::sleep_for(200ms);
+        uint32_t pulses = 0;
+        check(TEventCounterCtrl_Read(counter, 1, &pulses), "Reading the count");
+        std::printf("%.1f s %8u pulses\n", step * 0.2, pulses);
+    }
+    TDaqCtrlBase_Dispose(counter);
+
+    DaqCtrlBaseImpl* meter = startCounter(CtrlFreqMeter, description);
+    std::this_thread::sleep_for(200ms);
+    double frequency = 0;
+    check(TFreqMeterCtrl_Read(meter, 1, &frequency), "Reading the frequency");
+    std::printf("They come at %g Hz.\n", frequency);
+    TDaqCtrlBase_Dispose(meter);
+}
