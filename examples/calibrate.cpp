@@ -3,23 +3,13 @@
 //     calibrate ["description of the device"]
 #include <chrono>
 #include <cstdio>
-#include <cstdlib>
-#include <cwchar>
-#include <string>
+#include <string_view>
 #include <thread>
 #include <vector>
 
-#include "zelkctrl.h"
+#include "example.h"
 
 namespace {
-
-void check(ErrorCode result, const char* action)
-{
-    if (ZelFailed(result)) {
-        std::fprintf(stderr, "%s: error %08X\n", action, unsigned(result));
-        std::exit(1);
-    }
-}
 
 template <class Item>
 std::vector<Item*> itemsOf(XArray* array)
@@ -68,14 +58,7 @@ bool run(CaliSectionImpl* section)
 
 int main(int argc, char** argv)
 {
-    const std::string text = argc > 1 ? argv[1] : "KX-679,BID#0";
-    const std::wstring description(text.begin(), text.end());
-    DeviceInformation device = {
-        .DeviceNumber = -1, .DeviceMode = ModeWrite, .ModuleIndex = 0, .Description = {}};
-    std::wcsncpy(device.Description, description.c_str(), MAX_DEVICE_DESC_LEN - 1);
-    DaqCtrlBaseImpl* control = TDaqCtrlBase_Create(CtrlCalibration);
-    check(TDaqCtrlBase_setSelectedDevice(control, &device), "Opening the device");
-
+    DaqCtrlBaseImpl* control = openControl(CtrlCalibration, argc > 1 ? argv[1] : "KX-679,BID#0");
     CaliSolutionImpl* calibrated = nullptr;
     for (CaliSolutionImpl* solution : itemsOf<CaliSolutionImpl>(TCalibrationCtrl_getSolutions(control))) {
         for (CaliSectionImpl* section : itemsOf<CaliSectionImpl>(TCaliSolution_getSections(solution))) {

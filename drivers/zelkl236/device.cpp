@@ -8,6 +8,7 @@
 // @ct
 #include "drivers/zelkl236/counters.h"
 // @cali
+#include "drivers/zelkl236/calibration.h"
 // @fw
 #include "drivers/zelkl236/firmware.h"
 
@@ -29,6 +30,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 part<CollectingCounters, kCounters, kMeasurement>,
                 // @cali
+                part<PciCaliModule, kCalibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

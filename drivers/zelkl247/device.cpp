@@ -8,6 +8,7 @@
 // @ct
 #include "drivers/zelkl247/counters.h"
 // @cali
+#include "drivers/zelkl247/calibration.h"
 // @fw
 #include "drivers/zelkl247/firmware.h"
 
@@ -35,6 +36,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 part<CollectingCounters, kCounters, kMeasurement>,
                 // @cali
+                part<PciCaliModule, kCalibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

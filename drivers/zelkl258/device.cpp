@@ -7,6 +7,7 @@
 // @ct
 #include "drivers/zelkl258/counters.h"
 // @cali
+#include "drivers/zelkl258/calibration.h"
 // @fw
 #include "drivers/zelkl258/firmware.h"
 
@@ -27,6 +28,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 part<Kl258Counter, kCounters, kMeasurement>,
                 // @cali
+                part<Kl258Calibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

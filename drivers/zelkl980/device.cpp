@@ -5,6 +5,7 @@
 // @dio
 // @ct
 // @cali
+#include "drivers/zelkl980/calibration.h"
 // @fw
 #include "drivers/zelkl980/firmware.h"
 
@@ -24,6 +25,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<PciCaliModule, kCalibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

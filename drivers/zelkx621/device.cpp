@@ -6,6 +6,7 @@
 #include "drivers/zelkx621/digital_lines.h"
 // @ct
 // @cali
+#include "drivers/zelkx621/calibration.h"
 // @fw
 #include "drivers/zelkx621/firmware.h"
 
@@ -30,6 +31,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<DioModule, kDigitalLines>,
                 // @ct
                 // @cali
+                part<Kx621Calibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

@@ -8,6 +8,7 @@
 // @ct
 #include "drivers/zelkx655/counters.h"
 // @cali
+#include "drivers/zelkx655/calibration.h"
 // @fw
 #include "drivers/zelkx655/firmware.h"
 
@@ -33,6 +34,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 part<MultifunctionCounters, kCounters>,
                 // @cali
+                part<Kx655Calibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

@@ -8,6 +8,7 @@
 // @ct
 #include "drivers/zelkx679/counters.h"
 // @cali
+#include "drivers/zelkx679/calibration.h"
 // @fw
 #include "drivers/zelkx679/firmware.h"
 
@@ -34,6 +35,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 part<MultifunctionCounters, kCounters>,
                 // @cali
+                part<Kx679Calibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

@@ -5,6 +5,7 @@
 // @dio
 // @ct
 // @cali
+#include "drivers/zelkx693/calibration.h"
 // @fw
 #include "drivers/zelkx693/firmware.h"
 
@@ -27,6 +28,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<Kx693Calibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

@@ -11,6 +11,7 @@
 // @ct
 #include "sim/modules/counters.h"
 // @cali
+#include "sim/modules/pci_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -127,6 +128,8 @@ constexpr CounterModel kCounters = {
 };
 
 // @cali
+constexpr PciCalibrationModel kCalibration = {
+    .dataBits = 16, .channelSettings = 0x194, .outputRanges = 0x2FC, .reference = 4.99023};
 
 // @fw
 
@@ -160,6 +163,7 @@ extern const Family kl236 = {
             // @ct
             module<Counters, kCounters>,
             // @cali
+            module<PciCalibration, kCalibration>,
             // @fw
             module<CardFlash, kPlainFlash>,
         },

@@ -12,6 +12,7 @@
 // @ct
 #include "sim/modules/counters.h"
 // @cali
+#include "sim/modules/pci_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -124,6 +125,8 @@ constexpr CounterModel kCounters = {
 };
 
 // @cali
+constexpr PciCalibrationModel kCalibration = {
+    .dataBits = 16, .channelSettings = 0x194, .outputRanges = 0x2F0, .reference = 4.99634};
 
 // @fw
 
@@ -159,6 +162,7 @@ extern const Family kl247 = {
             // @ct
             module<Counters, kCounters>,
             // @cali
+            module<PciCalibration, kCalibration>,
             // @fw
             module<CardFlash, kPlainFlash>,
         },

@@ -7,6 +7,7 @@
 // @ct
 #include "sim/modules/counters.h"
 // @cali
+#include "sim/modules/kl258_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -146,6 +147,7 @@ extern const Family kl258 = {
             // @ct
             module<Counters, kCounters>,
             // @cali
+            module<Kl258Calibration>,
             // @fw
             module<CardFlash, kPlainFlash>,
         },

@@ -7,6 +7,7 @@
 // @dio
 // @ct
 // @cali
+#include "sim/modules/pci_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -47,6 +48,7 @@ constexpr AnalogInputModel kInputs = {
 // @ct
 
 // @cali
+constexpr PciCalibrationModel kCalibration = {.dataBits = 32, .channelSettings = 0x1D4, .reference = 4.99023};
 
 // @fw
 
@@ -77,6 +79,7 @@ extern const Family kl980 = {
             // @dio
             // @ct
             // @cali
+            module<PciCalibration, kCalibration>,
             // @fw
             module<CardFlash, kPlainFlash>,
         },

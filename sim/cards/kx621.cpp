@@ -7,6 +7,7 @@
 #include "sim/modules/digital_lines.h"
 // @ct
 // @cali
+#include "sim/modules/kx621_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -108,6 +109,7 @@ extern const Family kx621 = {
             module<DigitalLines, kLines>,
             // @ct
             // @cali
+            module<Kx621Calibration>,
             // @fw
             module<CardFlash, kFlash>,
         },

@@ -12,6 +12,7 @@
 // @ct
 #include "sim/cards/counter_layouts.h"
 // @cali
+#include "sim/modules/paced_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -102,9 +103,12 @@ constexpr DigitalLinesModel kFixedLines = digitalLines(2);
 constexpr CounterModel kCounters = multifunctionCounters(0x2C4, 0x410);
 
 // @cali
+constexpr uint32_t kSelectors[] = {3, 0, 1, 0, 2, 0, 0, 0, 0, 5, 7, 4, 6};
+constexpr PacedCalibrationModel kCalibration = {.reference = 5, .selectors = kSelectors};
 
 // @fw
-constexpr CardFlashModel kFlash = {.address = 0x200000, .alsoFromZero = true, .handshake = Handshake::CodeFirst};
+constexpr CardFlashModel kFlash = {
+    .address = 0x200000, .alsoFromZero = true, .handshake = Handshake::CodeFirst};
 
 } // namespace
 
@@ -140,6 +144,7 @@ extern const Family kx655 = {
             // @ct
             module<Counters, kCounters>,
             // @cali
+            module<PacedCalibration, kCalibration>,
             // @fw
             module<CardFlash, kFlash>,
         },

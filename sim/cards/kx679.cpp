@@ -12,6 +12,7 @@
 // @ct
 #include "sim/cards/counter_layouts.h"
 // @cali
+#include "sim/modules/paced_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -101,9 +102,11 @@ constexpr DigitalLinesModel kFixedLines = digitalLines(2);
 constexpr CounterModel kCounters = multifunctionCounters(0x2D8, 0x424);
 
 // @cali
+constexpr PacedCalibrationModel kCalibration = {.reference = 10, .gainsByRange = true};
 
 // @fw
-constexpr CardFlashModel kFlash = {.address = 0x200000, .alsoFromZero = true, .handshake = Handshake::CodeFirst};
+constexpr CardFlashModel kFlash = {
+    .address = 0x200000, .alsoFromZero = true, .handshake = Handshake::CodeFirst};
 
 } // namespace
 
@@ -140,6 +143,7 @@ extern const Family kx679 = {
             // @ct
             module<Counters, kCounters>,
             // @cali
+            module<PacedCalibration, kCalibration>,
             // @fw
             module<CardFlash, kFlash>,
         },

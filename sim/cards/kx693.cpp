@@ -6,6 +6,7 @@
 // @dio
 // @ct
 // @cali
+#include "sim/modules/kx693_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -65,6 +66,7 @@ extern const Family kx693 = {
             // @dio
             // @ct
             // @cali
+            module<Kx693Calibration>,
             // @fw
             module<CardFlash, kCodeFirstFlash>,
         },

@@ -52,12 +52,19 @@ void AnalogOutput::watchRegisters()
     }
     if (registers.load) {
         m_card.registers.onWrite(registers.load, [this](uint32_t bits) {
-            for (uint32_t channel = 0; (bits & 1) != 0 && channel < channels(); channel++) {
-                if (const auto sample = std::exchange(m_channels[channel].waiting, std::nullopt)) {
-                    convert(channel, *sample);
-                }
+            if ((bits & 1) != 0) {
+                loadSamples();
             }
         });
+    }
+}
+
+void AnalogOutput::loadSamples()
+{
+    for (uint32_t channel = 0; channel < channels(); channel++) {
+        if (const auto sample = std::exchange(m_channels[channel].waiting, std::nullopt)) {
+            convert(channel, *sample);
+        }
     }
 }
 
@@ -67,7 +74,7 @@ void AnalogOutput::powerUp()
     for (uint32_t channel = 0; channel < channels(); channel++) {
         setRange(channel, m_model.ranges[0].gain);
         const Point low = lineOf(channel).low;
-        m_channels[channel].code = uint32_t(lround(low.code - low.value / step(channel)));
+        convert(channel, uint32_t(lround(low.code - low.value / step(channel))) << m_model.shift);
     }
     clocked.powerUp();
 }
@@ -159,16 +166,28 @@ void AnalogOutput::setRange(uint32_t channel, uint32_t gain)
     m_channels[channel].range = findRange(gain);
     memcpy(m_card.block.at(m_model.gains + channel * m_model.gainSize, m_model.gainSize), &gain,
            m_model.gainSize);
+    backEnd->outputRangeTaken(channel, gain);
     if (m_model.calibration) {
-        const Line line = lineOf(channel);
-        m_card.block.set(m_model.calibration + 4 * channel, uint16_t(line.low.code));
-        m_card.block.set(m_model.calibration + 4 * channel + 2, uint16_t(line.high.code));
+        const Range& range = rangeOf(channel);
+        const CodePair codes = backEnd->keptOutputCodes(channel, range, codesOf(channel, range));
+        m_card.block.set(m_model.calibration + 4 * channel, uint16_t(codes.low));
+        m_card.block.set(m_model.calibration + 4 * channel + 2, uint16_t(codes.high));
     }
 }
 
+CodePair AnalogOutput::codesOf(uint32_t channel, const Range& range) const
+{
+    const Line line = lineOf(channel, range);
+    return {uint32_t(line.low.code), uint32_t(line.high.code)};
+}
+
+// A channel's register reads what its converter holds.
 void AnalogOutput::convert(uint32_t channel, uint32_t sample)
 {
     m_channels[channel].code = sample >> m_model.shift & ((1u << m_model.bits) - 1);
+    if (m_model.registers.first) {
+        m_card.registers.set(m_model.registers.first + channel * m_model.registers.step, sample);
+    }
     if (m_watcher) {
         m_watcher(channel, value(channel));
     }
@@ -181,9 +200,8 @@ const Range* AnalogOutput::findRange(uint32_t gain) const
 }
 
 // The converters of a calibrated card reach a little beyond their ranges, each by another number of codes.
-AnalogOutput::Line AnalogOutput::lineOf(uint32_t channel) const
+AnalogOutput::Line AnalogOutput::lineOf(uint32_t channel, const Range& range) const
 {
-    const Range& range = rangeOf(channel);
     const double codes = ldexp(1, int(m_model.bits));
     if (m_model.calibration) {
         const double below = 64 + 3 * channel;
@@ -204,7 +222,7 @@ double AnalogOutput::value(uint32_t channel) const
 {
     MachineLock lock;
     const Point low = lineOf(channel).low;
-    return low.value + (code(channel) - low.code) * step(channel);
+    return backEnd->output(channel, rangeOf(channel), low.value + (code(channel) - low.code) * step(channel));
 }
 
 uint32_t AnalogOutput::code(uint32_t channel) const
@@ -223,7 +241,7 @@ double AnalogOutput::step(uint32_t channel) const
 const Range& AnalogOutput::rangeOf(uint32_t channel) const
 {
     MachineLock lock;
-    return *m_channels.at(channel).range;
+    return *findRange(backEnd->outputGainOf(channel, m_channels.at(channel).range->gain));
 }
 
 void AnalogOutput::connectReference(uint32_t channel, double volts)

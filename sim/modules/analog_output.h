@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "sim/modules/analog_output_model.h"
+#include "sim/modules/back_end.h"
 #include "sim/modules/clocked_output.h"
 
 namespace sim {
@@ -33,6 +34,12 @@ public:
 
     // Clocked output.
     ClockedOutput clocked;
+
+    // For the card's calibration
+    BackEnd* backEnd = &m_plainBackEnd;
+    CodePair codesOf(uint32_t channel,
+                     const Range& range) const; // of its reference values, as from the factory
+    void loadSamples();                         // those that wait in the registers
 
 private:
     struct Channel {
@@ -65,12 +72,14 @@ private:
     void setRange(uint32_t channel, uint32_t gain);
     void convert(uint32_t channel, uint32_t sample);
     const Range* findRange(uint32_t gain) const;
-    Line lineOf(uint32_t channel) const;
+    Line lineOf(uint32_t channel, const Range& range) const;
+    Line lineOf(uint32_t channel) const { return lineOf(channel, rangeOf(channel)); }
 
     Card& m_card;
     const AnalogOutputModel& m_model;
     std::vector<Channel> m_channels;
     Watcher m_watcher;
+    BackEnd m_plainBackEnd;
 };
 
 } // namespace sim

@@ -5,15 +5,20 @@
 #include "sim/card.h"
 #include "sim/machine_lock.h"
 #include "sim/modules/analog_input.h"
+#include "sim/modules/analog_output.h"
 
 namespace sim {
 
 Calibration::Calibration(Card& card)
     : m_card(card)
     , m_inputs(card.module<AnalogInput>())
+    , m_outputs(card.module<AnalogOutput>())
 {
     if (m_inputs) {
         m_inputs->frontEnd = this;
+    }
+    if (m_outputs) {
+        m_outputs->backEnd = this;
     }
 }
 
@@ -41,7 +46,7 @@ Calibration::Trims Calibration::changedTrims() const
 // Steps of the golden ratio spread evenly over the width of a code, however many of them are taken.
 double Calibration::noise()
 {
-    if (!m_hasErrors && atRest()) {
+    if (!m_hasErrors && !sourceIsOn()) {
         return 0;
     }
     m_noise += std::numbers::phi - 1;

@@ -9,11 +9,12 @@
 #include <map>
 
 #include "sim/module.h"
-#include "sim/modules/front_end.h"
+#include "sim/modules/back_end.h"
 
 namespace sim {
 
 class AnalogInput;
+class AnalogOutput;
 class Card;
 
 struct ConverterError {
@@ -23,7 +24,7 @@ struct ConverterError {
     double applyTo(double value, double span) const { return value * (1 + gain) + offset * span; }
 };
 
-class ZEL_EXPORT Calibration : public Module, public FrontEnd {
+class ZEL_EXPORT Calibration : public Module, public FrontEnd, public BackEnd {
 public:
     struct Errors {
         ConverterError inputs = {};
@@ -57,6 +58,7 @@ protected:
     void powerUp() override { m_working = m_saved; }
     // Inputs are noisy while a calibration has to do with them, so that a mean resolves parts of a code.
     double noise() override;
+    virtual bool sourceIsOn() const { return false; }
 
     virtual uint32_t factoryCode(Trim trim) const = 0;
     uint32_t code(Trim trim) const;
@@ -67,6 +69,7 @@ protected:
 
     Card& m_card;
     AnalogInput* const m_inputs; // null where the device has none
+    AnalogOutput* const m_outputs;
     Errors m_errors;
     bool m_hangs = false;
     Trims m_working;

@@ -1,5 +1,8 @@
 #include "sim/modules/card_calibration.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "sim/card.h"
 #include "sim/machine_lock.h"
 #include "sim/modules/analog_input.h"
@@ -9,6 +12,10 @@ namespace sim {
 namespace {
 
 constexpr uint32_t kRead = 0x80; // in a command
+
+// The gain codes of output ranges, by their range codes; every other range has the last code.
+constexpr uint32_t kOutputGains[] = {V_0To5, V_0To10, V_Neg5To5, V_Neg10To10, V_ExternalRefUnipolar};
+constexpr uint32_t kOtherRange = 6;
 
 uint32_t maskOf(uint32_t count)
 {
@@ -29,58 +36,89 @@ void Bits::put(Memory& registers, uint32_t value, uint32_t channel) const
     registers.set(at, (registers.get<uint32_t>(at) & ~mask) | (value << first & mask));
 }
 
-CardCalibration::CardCalibration(Card& card, const TrimPortModel& port, Bits gainSelect)
-    : Calibration(card)
-    , m_port(port)
-    , m_gainSelect(gainSelect)
-    , m_givenGains(m_inputs ? m_inputs->channels() : 0)
+void Selects::give(uint32_t channel, uint32_t value)
 {
-    card.registers.onRead(port.status, [this] { return status(); });
-    card.registers.onWrite(port.command, [this](uint32_t command) { takeCommand(command); });
+    if (m_bits.offset != 0) {
+        m_bits.put(m_registers, value, channel);
+        m_given.resize(std::max<size_t>(m_given.size(), channel + 1));
+        m_given[channel] = now(channel);
+    }
+}
+
+bool Selects::areAsGiven() const
+{
+    for (uint32_t channel = 0; channel < m_given.size(); channel++) {
+        if (isSwitched(channel)) {
+            return false;
+        }
+    }
+    return true;
+}
+
+CardCalibration::CardCalibration(Card& card, Bits inputGains, Bits outputRanges)
+    : Calibration(card)
+    , m_inputGains(card.registers, inputGains)
+    , m_outputRanges(card.registers, outputRanges)
+{
+}
+
+void CardCalibration::addPort(const TrimPortModel& port)
+{
+    m_card.registers.onRead(port.status, [this, port] { return isBusy(port.data) ? port.busy : 0; });
+    m_card.registers.onWrite(port.command,
+                             [this, port](uint32_t command) { takeCommand(command, port.data); });
 }
 
 // A command that comes while the card is busy is lost.
-void CardCalibration::takeCommand(uint32_t command)
+void CardCalibration::takeCommand(uint32_t command, Bits data)
 {
-    if (m_hangs || m_busyLooks != 0) {
+    if (m_hangs || m_busy) {
         return;
     }
-    m_busyLooks = 1;
+    m_busy = true;
     if (command & kRead) {
         m_answer = code(trimOf(command & ~kRead));
     } else if (!runStorageCommand(command)) {
-        setCode(trimOf(command), m_port.data.in(m_card.registers));
+        setCode(trimOf(command), data.in(m_card.registers));
     }
 }
 
-uint32_t CardCalibration::status()
+bool CardCalibration::isBusy(Bits data)
 {
-    if (m_hangs) {
-        return m_port.busy;
+    if (m_hangs || std::exchange(m_busy, false)) {
+        return true;
     }
-    if (m_busyLooks != 0) {
-        m_busyLooks--;
-        return m_port.busy;
+    if (const std::optional<uint32_t> answer = std::exchange(m_answer, std::nullopt)) {
+        data.put(m_card.registers, *answer);
     }
-    if (m_answer) {
-        m_port.data.put(m_card.registers, *m_answer);
-        m_answer.reset();
-    }
-    return 0;
+    return false;
+}
+
+void CardCalibration::addComparator(std::function<double()> level)
+{
+    m_card.registers.onWrite(0x4C, [this, level = std::move(level)](uint32_t control) {
+        if (control & 1) {
+            m_card.registers.set(0x4C, uint32_t(std::clamp(round(level()), 0.0, 255.0)) << 24);
+        }
+    });
+}
+
+ConverterError CardCalibration::trimmed(ConverterError error, Trim offset, double offsetStep, Trim gain,
+                                        double gainStep) const
+{
+    return {error.offset + turn(offset) * offsetStep, error.gain + turn(gain) * gainStep};
 }
 
 void CardCalibration::settingsTaken()
 {
-    for (uint32_t channel = 0; channel < m_givenGains.size(); channel++) {
-        m_gainSelect.put(m_card.registers, m_inputs->gainSet(channel), channel);
-        m_givenGains[channel] = m_gainSelect.in(m_card.registers, channel);
+    for (uint32_t channel = 0; channel < m_inputs->channels(); channel++) {
+        m_inputGains.give(channel, m_inputs->gainSet(channel));
     }
 }
 
 uint32_t CardCalibration::gainOf(uint32_t channel, uint32_t set) const
 {
-    const uint32_t selected = m_gainSelect.in(m_card.registers, channel);
-    return selected == m_givenGains[channel] ? set : selected;
+    return m_inputGains.isSwitched(channel) ? m_inputGains.now(channel) : set;
 }
 
 uint32_t CardCalibration::gainOf(uint32_t channel) const
@@ -88,15 +126,24 @@ uint32_t CardCalibration::gainOf(uint32_t channel) const
     return gainOf(channel, m_inputs->gainSet(channel));
 }
 
+void CardCalibration::outputRangeTaken(uint32_t channel, uint32_t gain)
+{
+    const auto* found = std::ranges::find(kOutputGains, gain);
+    m_outputRanges.give(channel,
+                        found != std::end(kOutputGains) ? uint32_t(found - kOutputGains) : kOtherRange);
+}
+
+uint32_t CardCalibration::outputGainOf(uint32_t channel, uint32_t set) const
+{
+    const bool switched =
+        m_outputRanges.isSwitched(channel) && m_outputRanges.now(channel) < std::size(kOutputGains);
+    return switched ? kOutputGains[m_outputRanges.now(channel)] : set;
+}
+
 bool CardCalibration::atRest() const
 {
     MachineLock lock;
-    for (uint32_t channel = 0; channel < m_givenGains.size(); channel++) {
-        if (m_gainSelect.in(m_card.registers, channel) != m_givenGains[channel]) {
-            return false;
-        }
-    }
-    return !sourceIsOn();
+    return m_inputGains.areAsGiven() && m_outputRanges.areAsGiven() && !sourceIsOn();
 }
 
 } // namespace sim

@@ -1,5 +1,4 @@
-// The calibration of cards that take a trim's number in a command register and its code in a data register,
-// and let a calibration switch ranges past the kernel driver.
+// The calibration of cards, which let it switch ranges past the kernel driver, in registers.
 #ifndef ZELK_SIM_CARD_CALIBRATION_H
 #define ZELK_SIM_CARD_CALIBRATION_H
 
@@ -9,7 +8,7 @@ namespace sim {
 
 // Bits of a register; `step` leads to those of the next channel.
 struct Bits {
-    uint32_t offset = 0;
+    uint32_t offset = 0; // 0: the card does not have them
     uint32_t first = 0;
     uint32_t count = 8;
     uint32_t step = 0;
@@ -18,6 +17,30 @@ struct Bits {
     void put(Memory& registers, uint32_t value, uint32_t channel = 0) const;
 };
 
+// Bits of each channel that the kernel driver sets, and a calibration may switch.
+class Selects {
+public:
+    Selects(Memory& registers, Bits bits)
+        : m_registers(registers)
+        , m_bits(bits)
+    {
+    }
+
+    void give(uint32_t channel, uint32_t value);
+    uint32_t now(uint32_t channel) const { return m_bits.in(m_registers, channel); }
+    bool isSwitched(uint32_t channel) const
+    {
+        return channel < m_given.size() && now(channel) != m_given[channel];
+    }
+    bool areAsGiven() const;
+
+private:
+    Memory& m_registers;
+    const Bits m_bits;
+    std::vector<uint32_t> m_given;
+};
+
+// Most cards take a trim's number in a command register and its code in a data register.
 struct TrimPortModel {
     uint32_t status;
     uint32_t busy; // what the status reads then
@@ -37,25 +60,36 @@ public:
     bool atRest() const override;
 
 protected:
-    // `gainSelect` holds the gain code of each input.
-    CardCalibration(Card& card, const TrimPortModel& port, Bits gainSelect);
+    static constexpr uint32_t kMiddleCode = 128; // of a trim of 8 bits
 
-    virtual bool sourceIsOn() const = 0;
-    virtual Trim trimOf(uint32_t number) const = 0; // with the ranges as they are now
+    // The bits hold the gain code of each input, and the range code of each output.
+    CardCalibration(Card& card, Bits inputGains, Bits outputRanges = {});
+
+    void addPort(const TrimPortModel& port);
+    // A byte at 0x4F tells what `level` gave when bit 0 of 0x4C was set.
+    void addComparator(std::function<double()> level);
+
+    virtual Trim trimOf(uint32_t number) const { return {number}; } // with the ranges as they are now
+    uint32_t factoryCode(Trim) const override { return kMiddleCode; }
+    // What an error becomes with two trims, which move the offset by a part of the span, and the gain.
+    ConverterError trimmed(ConverterError error, Trim offset, double offsetStep, Trim gain,
+                           double gainStep) const;
 
     void settingsTaken() override;
     uint32_t gainOf(uint32_t channel, uint32_t set) const override;
     uint32_t gainOf(uint32_t channel) const;
+    void outputRangeTaken(uint32_t channel, uint32_t gain) override;
+    uint32_t outputGainOf(uint32_t channel, uint32_t set) const override;
+
+    Selects m_inputGains;
+    Selects m_outputRanges;
 
 private:
-    void takeCommand(uint32_t command);
-    uint32_t status();
+    void takeCommand(uint32_t command, Bits data);
+    bool isBusy(Bits data);
 
-    const TrimPortModel m_port;
-    const Bits m_gainSelect;
-    std::vector<uint32_t> m_givenGains; // what the kernel driver has put into the gain selects
-    uint32_t m_busyLooks = 0;           // until the last command is done
-    std::optional<uint32_t> m_answer;   // which it then leaves in the data register
+    bool m_busy = false;              // with the last command, until the status has told so once
+    std::optional<uint32_t> m_answer; // which the card then leaves in the data register
 };
 
 } // namespace sim

@@ -8,15 +8,15 @@ namespace sim {
 
 namespace {
 
-constexpr uint32_t kMiddleCode = 128;
 constexpr double kReferenceStep = 1e-5; // of its voltage, for each code
 
 } // namespace
 
 TwoPointCalibration::TwoPointCalibration(Card& card, const TwoPointModel& model)
-    : CardCalibration(card, model.port, model.gainSelect)
+    : CardCalibration(card, model.gainSelect)
     , m_model(model)
 {
+    addPort(model.port);
 }
 
 void TwoPointCalibration::powerUp()

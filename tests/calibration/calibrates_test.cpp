@@ -18,6 +18,16 @@ const Case kCards[] = {
     {ProductKX634,   {.inputs = kFarOff}, 1e-6},
     {ProductNM527L,  {.inputs = kFarOff}, 3e-4},
     {ProductKX606A,  {.inputs = kFarOff}, 2e-5},
+    {ProductKX621L,  {.inputs = kFarOff}, 1e-4},
+    {ProductKX693L,  {.outputs = {-3e-4, 1e-3}}, 3e-5},
+    {ProductKL258BE, {.outputs = {1e-3, -2e-3}, .amplifier = 0.005}, 3e-4},
+    {ProductKL980UBE, {.inputs = {2.5e-3, -6e-3}, .amplifier = 0.01}, 4e-4},
+    {ProductKL236,   {.inputs = {2.5e-3, -6e-3}, .outputs = {-2e-3, 4e-3}, .amplifier = 0.01}, 6e-4},
+    {ProductKL247B,  {.inputs = {2e-4, -4e-4}, .outputs = {-2e-4, 3e-4}, .amplifier = 7e-4}, 4e-5},
+    // These sweep their codes from 0 on, so errors that call for low codes keep the test short. They aim some
+    // codes below full scale.
+    {ProductKX655,   {.inputs = {2.3e-3, 6.4e-3}, .outputs = {1.1e-3, 8e-3}}, 1.3e-3},
+    {ProductKX679,   {.inputs = {1.42e-4, 3.7e-4}, .outputs = {7e-5, 4.8e-4}, .amplifier = 9.5e-4}, 1e-4},
 };
 // clang-format on
 

@@ -1,8 +1,10 @@
 #include "tests/calibration/calibrating_program.h"
 
+#include <functional>
 #include <thread>
 
 #include "sim/modules/analog_input.h"
+#include "sim/modules/analog_output.h"
 #include "tests/analog_input/open_inputs.h"
 #include "user/wide_text.h"
 
@@ -23,14 +25,36 @@ bool isVoltage(ValueRange range)
     int32_t unit = 0;
     MathInterval limits;
     QueryVrgInfoDB(range, &unit, &limits, 0, nullptr);
-    return (unit == UnitVolt || unit == UnitMillivolt) && limits.Min != limits.Max;
+    return (unit == UnitVolt || unit == UnitMillivolt) && range != V_ExternalRefBipolar &&
+           range != V_ExternalRefUnipolar;
 }
 
-std::string nameOf(const char* terminal, int32_t channel, ValueRange range)
+std::string nameOf(const std::string& terminal, int32_t channel, ValueRange range)
 {
     const Limits limits = limitsOf(range);
     return (testing::Message() << terminal << channel << ", " << limits.low << " to " << limits.high)
         .GetString();
+}
+
+// Leaves the channels in their last voltage range.
+template <class Channel>
+void survey(std::map<std::string, double>& found, const std::string& terminal, XArray* channelList,
+            XArray* rangeList, ValueRange (*getRange)(Channel*), ErrorCode (*setRange)(Channel*, ValueRange),
+            const std::function<double(int32_t, ValueRange)>& deviation)
+{
+    const std::vector<Channel*> channels = itemsOf<Channel>(channelList);
+    const int32_t ends[] = {0, int32_t(channels.size()) - 1};
+    for (const int32_t channel : ends) {
+        const ValueRange used = getRange(channels[size_t(channel)]);
+        found[nameOf("untouched " + terminal, channel, used)] = deviation(channel, used);
+    }
+    for (const int32_t channel : ends) {
+        for (const ValueRange* range : itemsOf<ValueRange>(rangeList)) {
+            if (isVoltage(*range) && setRange(channels[size_t(channel)], *range) == Success) {
+                found[nameOf(terminal, channel, *range)] = deviation(channel, *range);
+            }
+        }
+    }
 }
 
 } // namespace
@@ -39,12 +63,13 @@ CalibratingProgram::CalibratingProgram(uint32_t product)
     : m_card(m_kernel.plugIn(product))
     , m_calibration(open(CtrlCalibration))
     , m_inputs(open(CtrlInstantAi))
+    , m_outputs(open(CtrlInstantAo))
 {
 }
 
 CalibratingProgram::~CalibratingProgram()
 {
-    for (DaqCtrlBaseImpl* control : {m_calibration, m_inputs}) {
+    for (DaqCtrlBaseImpl* control : {m_calibration, m_inputs, m_outputs}) {
         if (control) {
             TDaqCtrlBase_Dispose(control);
         }
@@ -100,23 +125,14 @@ std::map<std::string, double> CalibratingProgram::deviations()
 {
     std::map<std::string, double> found;
     if (m_inputs) {
-        const auto channels = itemsOf<AiChannelImpl>(TAiCtrlBase_getChannels(m_inputs));
-        const auto ranges =
-            itemsOf<ValueRange>(TAiFeatures_getValueRanges(TAiCtrlBase_getFeatures(m_inputs)));
-        for (const int32_t channel : {0, int32_t(channels.size()) - 1}) {
-            AiChannelImpl* const input = channels[size_t(channel)];
-            const ValueRange used = TAiChannel_getValueRange(input);
-            found[nameOf("untouched input ", channel, used)] = inputDeviation(channel, used);
-        }
-        for (const int32_t channel : {0, int32_t(channels.size()) - 1}) {
-            for (const ValueRange* range : ranges) {
-                if (isVoltage(*range) &&
-                    TAiChannel_setValueRange(channels[size_t(channel)], *range) == Success) {
-                    found[nameOf("input ", channel, *range)] = inputDeviation(channel, *range);
-                }
-            }
-            TAiChannel_setValueRange(channels[size_t(channel)], *ranges[1]);
-        }
+        survey(found, "input ", TAiCtrlBase_getChannels(m_inputs),
+               TAiFeatures_getValueRanges(TAiCtrlBase_getFeatures(m_inputs)), TAiChannel_getValueRange,
+               TAiChannel_setValueRange, std::bind_front(&CalibratingProgram::inputDeviation, this));
+    }
+    if (m_outputs) {
+        survey(found, "output ", TAoCtrlBase_getChannels(m_outputs),
+               TAoFeatures_getValueRanges(TAoCtrlBase_getFeatures(m_outputs)), TAoChannel_getValueRange,
+               TAoChannel_setValueRange, std::bind_front(&CalibratingProgram::outputDeviation, this));
     }
     return found;
 }
@@ -130,6 +146,18 @@ double CalibratingProgram::inputDeviation(int32_t channel, ValueRange range)
         double reading = 0;
         EXPECT_EQ(TInstantAiCtrl_ReadAny(m_inputs, channel, 1, nullptr, &reading), Success);
         worst = std::max(worst, fabs(reading - volts) / limits.span());
+    }
+    return worst;
+}
+
+double CalibratingProgram::outputDeviation(int32_t channel, ValueRange range)
+{
+    const Limits limits = limitsOf(range);
+    double worst = 0;
+    for (double volts : {limits.at(0.125), limits.at(0.5), limits.at(0.875)}) {
+        EXPECT_EQ(TInstantAoCtrl_WriteAny(m_outputs, channel, 1, nullptr, &volts), Success);
+        worst = std::max(worst, fabs(m_card.module<sim::AnalogOutput>()->value(uint32_t(channel)) - volts) /
+                                    limits.span());
     }
     return worst;
 }

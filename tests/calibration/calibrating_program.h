@@ -33,11 +33,13 @@ public:
 private:
     DaqCtrlBaseImpl* open(ControlKindBit kind) const;
     double inputDeviation(int32_t channel, ValueRange range);
+    double outputDeviation(int32_t channel, ValueRange range);
 
     sim::Kernel m_kernel;
     sim::Card& m_card;
     DaqCtrlBaseImpl* const m_calibration;
     DaqCtrlBaseImpl* const m_inputs; // null where the device has none
+    DaqCtrlBaseImpl* const m_outputs;
 };
 
 #endif

@@ -305,10 +305,12 @@ TEST(Calibration, PutsTheDeviceInOrderWhenItCloses)
             EXPECT_TRUE(open.m_hardware.atRest());
         }
         if (OpenCalibration open(product); !open.automaticSections().empty()) {
-            HeldWorker worker(open.m_kernel, 0);
-            ASSERT_EQ(open.startRun(open.automaticSections().back()), Success);
-            worker.waitUntilHeld();
-            worker.release();
+            const uint32_t section = open.automaticSections().back();
+            ASSERT_EQ(open.startRun(section), Success);
+            while (open.m_hardware.atRest() &&
+                   open.shown(open.subjects(section)[0]).state == CaliStateRunning) {
+                std::this_thread::yield();
+            }
             open.m_device.reset();
             EXPECT_TRUE(open.m_hardware.atRest());
         }

@@ -43,6 +43,13 @@ std::optional<CaliCodes> CaliModule::shown(ObjectId id) const
     return record != m_records.end() ? std::optional(record->second.codes) : std::nullopt;
 }
 
+CaliState CaliModule::stateOf(ObjectId id) const
+{
+    const std::lock_guard hold(m_stateLock);
+    const auto record = m_records.find(id);
+    return record != m_records.end() ? record->second.state : CaliStateIdle;
+}
+
 void CaliModule::show(ObjectId id, CaliState state, const CaliCodes& codes)
 {
     const std::lock_guard hold(m_stateLock);
@@ -195,6 +202,9 @@ ErrorCode CaliModule::subject_ManualAdjSetCode(ObjectId id, uint32_t count, uint
     if (!m_kernel.writable()) {
         return ErrorPrivilegeNotHeld;
     }
+    if (work() == CaliWork::Run) { // without waiting for the worker's transaction
+        return ErrorFuncNotInited;
+    }
     const std::lock_guard hold(m_kernel);
     if (adjusted() != subject) {
         return ErrorFuncNotInited;
@@ -250,6 +260,9 @@ ErrorCode CaliModule::useStorage(CaliStorage command, bool wanted)
     }
     if (!m_kernel.writable()) {
         return ErrorPrivilegeNotHeld;
+    }
+    if (work() == CaliWork::Run) { // without waiting for the worker's transaction
+        return ErrorFuncBusy;
     }
     const std::lock_guard hold(m_kernel);
     const bool besideAdjustment = command == CaliStorage::Save && m_tree.savesWhileAdjusting && adjusted();

@@ -155,6 +155,7 @@ protected:
     bool runsClocked(uint32_t stateAt) const { return m_kernel.read<uint32_t>(stateAt) == Running; }
     const CaliSubject* adjusted() const; // null outside an adjustment
     std::optional<CaliCodes> shown(ObjectId id) const;
+    CaliState stateOf(ObjectId id) const; // without reporting it
     void show(ObjectId id, CaliState state, const CaliCodes& codes);
 
     const CaliTree m_tree;

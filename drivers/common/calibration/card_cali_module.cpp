@@ -2,6 +2,16 @@
 
 #include <bit>
 
+namespace {
+
+constexpr uint32_t kMostRounds = 10;
+
+constexpr RegisterField kComparatorStart = {0x4C, 4, 0x001};
+constexpr RegisterField kComparatorBusy = {0x4C, 4, 0x100};
+constexpr RegisterField kComparatorResult = {0x4F, 1};
+
+} // namespace
+
 CardCaliModule::CardCaliModule(DeviceModule& device, CaliTree tree, const TrimPort& port)
     : CaliModule(device, std::move(tree))
     , m_port(port)
@@ -77,7 +87,47 @@ void CardCaliModule::borrow(RegisterField field, uint32_t value)
 
 void CardCaliModule::giveBack()
 {
+    const std::lock_guard hold(m_kernel);
     for (; !m_borrowed.empty(); m_borrowed.pop_back()) {
         set(m_borrowed.back().first, m_borrowed.back().second);
     }
+}
+
+bool CardCaliModule::findCodes(std::initializer_list<TrimGoal> goals, CaliCodes& codes)
+{
+    for (uint32_t round = 0; round < kMostRounds; round++) {
+        bool upset = false;
+        for (size_t i = 0; i < goals.size(); i++) {
+            const TrimGoal& goal = goals.begin()[i];
+            uint32_t& code = codes.codes[i];
+            const auto tryCode = [&] {
+                const std::optional<double> value = tryTrim(goal.trim, code) ? goal.measure() : std::nullopt;
+                codes.value = value.value_or(0);
+                return value;
+            };
+            if (readTrim(goal.trim, code) != Success) {
+                return false;
+            }
+            const uint32_t before = code;
+            if (!search(code, kByteCodes, kByteCodes.high, goal.window, tryCode)) {
+                return false;
+            }
+            upset = upset || (i != 0 && code != before);
+        }
+        if (!upset) {
+            return true;
+        }
+    }
+    return false;
+}
+
+std::optional<double> CardCaliModule::meanOfComparator(uint32_t count)
+{
+    return mean(count, [this]() -> std::optional<double> {
+        if (waitUntil([this] { return get(kComparatorBusy) == 0; }, {10000}) != Success) {
+            return std::nullopt;
+        }
+        set(kComparatorStart, 1);
+        return get(kComparatorResult);
+    });
 }

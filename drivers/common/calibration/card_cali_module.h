@@ -59,6 +59,18 @@ protected:
     void borrow(RegisterField field, uint32_t value);
     void giveBack();
 
+    // Trims of 8 bits, each with what it is to bring into a window. `measure` sets up what it measures.
+    struct TrimGoal {
+        uint32_t trim;
+        CaliWindow window;
+        Measure measure;
+    };
+    // Searches their codes in turn, and again as long as a later one has moved and so upset those before it.
+    bool findCodes(std::initializer_list<TrimGoal> goals, CaliCodes& codes);
+
+    // Cards without inputs have a comparator, whose byte rises with the voltage at its selected input.
+    std::optional<double> meanOfComparator(uint32_t count);
+
     const TrimPort m_port;
 
 private:

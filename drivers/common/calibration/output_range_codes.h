@@ -1,0 +1,29 @@
+// The output ranges that cards calibrate, and how their range registers name them.
+#ifndef OUTPUT_RANGE_CODES_H
+#define OUTPUT_RANGE_CODES_H
+
+#include <span>
+
+#include "drivers/common/analog/output_ranges.h"
+
+constexpr std::span<const VRG_INFO> kCalibratedOutputRanges = std::span(kCardOutputRanges).first(4);
+
+constexpr uint32_t rowOf(const VRG_INFO& range)
+{
+    return range.VrgType == V_Neg10To10 ? 0
+           : range.VrgType == V_Neg5To5 ? 1
+           : range.VrgType == V_0To10   ? 2
+                                        : 3;
+}
+
+constexpr uint32_t rangeCodeOf(const VRG_INFO& range)
+{
+    return 3 - rowOf(range);
+}
+
+constexpr bool isBipolar(const VRG_INFO& range)
+{
+    return range.RangeLow < 0;
+}
+
+#endif

@@ -1,0 +1,349 @@
+#include "drivers/common/calibration/paced_cali_module.h"
+
+#include <math.h>
+
+#include <utility>
+
+namespace {
+
+// One register takes a command or a trim's number from bit 16 on, and a code below it. It keeps its top byte
+// in writes that don't wait.
+constexpr TrimPort kPort = {
+    .busy = {0x40, 4, 0x01000000}, .command = {0x44}, .data = {0x44, 4, 0xFFFF}, .patience = {1000, 1}};
+constexpr uint32_t kTopByte = 0xFF000000;
+enum Command : uint32_t { LoadCodes = 0x70, OpenSession = 0x71, StoreCodes = 0x72 };
+
+constexpr uint32_t kSamples = 5000;
+constexpr uint32_t kInputSweeps = 10;
+constexpr uint32_t kOutputSweeps = 20;
+constexpr uint32_t kMiddleCode = 0x80;
+constexpr double kFullScaleTolerance = 0.15;
+
+} // namespace
+
+// ---------------------------------------------------------------------------------------------
+// The tree
+
+CaliTree PacedCaliModule::solutions(std::array<std::vector<CaliSection>, 4> sections,
+                                    const wchar_t* firstManualStep)
+{
+    const auto steps = [&](CaliText text) {
+        return text.with(texts::kStopFirst, texts::kSaveAfterwards, firstManualStep);
+    };
+    // clang-format off
+    std::vector<CaliSolution> list = {
+        {1, kAutomaticInputs, L"AI Auto Calibration", steps(
+            L"{1}1. Selecting the Calibration Section [Reference source voltage calibration] and calibrating it.\r\n"
+            L"2. Selecting the Calibration Section [Auto Calibration Procedure] and calibrating it.\r\n3. {2}"),
+         sections[0]},
+        {2, kManualInputs, L"AI Manual Calibration", steps(
+            L"{1}1. {3}\r\n2. Selecting the subject to calibrate.\r\n"
+            L"3. Click the [Code] spin button until the 'Read Value' within the 'Target'.\r\n4. {2}"),
+         sections[1]},
+        {3, kAutomaticOutputs, L"AO Auto Calibration", steps(
+            L"{1}1. Please execute analog input auto calibration firstly.\r\n"
+            L"2. Select the range of D/A channels to calibrate.\r\n"
+            L"3. Press [Start] button to calibrate the D/A channels.\r\n4. {2}"),
+         sections[2]},
+        {4, kManualOutputs, L"AO Manual Calibration", steps(
+            L"{1}1. Please execute analog input auto calibration firstly.\r\n"
+            L"2. Setting the Calibration Section [Adjust Reference Voltage] and calibrating it.\r\n"
+            L"3. Setting the Calibration Section [AO Manual Calibration Procedure] and calibrating it.\r\n4. {2}"),
+         sections[3]},
+    };
+    // clang-format on
+    list[0].sections[0].terminates = true; // the reference's
+    return {
+        .solutions = std::move(list),
+        .unlisted = subject(0, {}, 0),
+        .sectionCodes = 0,
+        .noCodes = Success,
+        .stopsAnyAdjustment = true,
+        .savesWhileAdjusting = true,
+    };
+}
+
+CaliSubject PacedCaliModule::subject(uint32_t id, CaliText description, uint32_t trim, CaliPlace place)
+{
+    return {id, description, L"", L"", place, {trim}, CodeLimits{0, 0}, RestingValue::Zero};
+}
+
+CaliSubject PacedCaliModule::byHand(CaliSubject subject, CaliText instruction, CaliText target)
+{
+    subject.instruction = instruction;
+    subject.target = target;
+    subject.limits = kByteCodes;
+    return subject;
+}
+
+PacedCaliModule::PacedCaliModule(DeviceModule& device, CaliTree tree, const PacedCaliSpec& spec)
+    : CardCaliModule(device, std::move(tree), kPort)
+    , m_spec(spec)
+{
+}
+
+uint32_t PacedCaliModule::solution_getAuxImage(ObjectId, uint32_t* image)
+{
+    if (image) {
+        *image = 0;
+    }
+    return 0;
+}
+
+// Every subject shows its code from the start, also while the module works. A card that is busy opens all the
+// same.
+ErrorCode PacedCaliModule::reload()
+{
+    if (!m_kernel.writable()) {
+        return Success;
+    }
+    for (const CaliSolution& solution : m_tree.solutions) {
+        for (const CaliSection& section : solution.sections) {
+            for (const CaliSubject& each : section.subjects) {
+                CaliCodes codes = shown(each.id).value_or(
+                    CaliCodes{.value = each.value == RestingValue::None ? kNoValue : 0});
+                if (readCodes(each, codes) != Success) {
+                    return Success;
+                }
+                show(each.id, stateOf(each.id), codes);
+            }
+        }
+    }
+    return Success;
+}
+
+// ---------------------------------------------------------------------------------------------
+// Trims
+
+ErrorCode PacedCaliModule::readTrim(uint32_t number, uint32_t& code)
+{
+    const std::lock_guard hold(m_kernel);
+    if (ErrorCode result = waitForPort()) {
+        return result;
+    }
+    set(kPort.command, (kReadTrim | number) << 16);
+    code = get(kPort.data);
+    return Success;
+}
+
+ErrorCode PacedCaliModule::writeTrim(uint32_t number, uint32_t code)
+{
+    const std::lock_guard hold(m_kernel);
+    if (ErrorCode result = waitForPort()) {
+        return result;
+    }
+    m_written[number] = code & kByteCodes.high;
+    set(kPort.command,
+        number << 16 | (m_spec.alwaysSelects ? m_spec.selectors[number] : 0) | m_written[number]);
+    set(kPort.command, (kReadTrim | number) << 16);
+    return Success;
+}
+
+void PacedCaliModule::writeAtOnce(uint32_t trim, uint32_t word)
+{
+    const std::lock_guard hold(m_kernel);
+    m_written[trim] = word & kByteCodes.high;
+    set(kPort.command, (get(kPort.command) & kTopByte) | trim << 16 | word);
+}
+
+ErrorCode PacedCaliModule::sendCommand(uint32_t command)
+{
+    if (ErrorCode result = waitForPort()) {
+        return result;
+    }
+    set(kPort.command, command << 16);
+    set(kPort.command, (kReadTrim | command) << 16);
+    return Success;
+}
+
+ErrorCode PacedCaliModule::store(CaliStorage command)
+{
+    if (ErrorCode result = sendCommand(OpenSession)) {
+        return result;
+    }
+    pause(1);
+    if (command == CaliStorage::Save) {
+        return save();
+    }
+    const ErrorCode result = sendCommand(LoadCodes);
+    if (result == Success) {
+        m_written.clear();
+    }
+    return result;
+}
+
+// A session stores what is written in it: each trim's last code, or else what the card has.
+ErrorCode PacedCaliModule::save()
+{
+    std::map<uint32_t, uint32_t> codes = m_written;
+    for (const uint32_t trim : m_spec.trims) {
+        if (!codes.contains(trim) && readTrim(trim, codes[trim]) != Success) {
+            return ErrorFuncBusy;
+        }
+    }
+    for (const auto& [trim, code] : codes) {
+        writeAtOnce(trim, code);
+    }
+    const ErrorCode result = sendCommand(StoreCodes);
+    return result ? result : reload();
+}
+
+// ---------------------------------------------------------------------------------------------
+// Setting the card up, and back
+
+bool PacedCaliModule::clockedWorkRuns(const CaliSection& section) const
+{
+    return runsClocked(m_spec.inputState) || (usesOutputs(section) && runsClocked(m_spec.outputState));
+}
+
+void PacedCaliModule::write(std::initializer_list<std::pair<Register, uint32_t>> values)
+{
+    for (const auto& [offset, value] : values) {
+        (offset >= OutputClock ? m_outputsUsed : m_inputsUsed) = true;
+        if (offset == FirstInputGain || offset == OutputEnable || offset >= OutputRanges) {
+            borrow({offset}, value);
+        } else {
+            set({offset}, value);
+        }
+    }
+}
+
+void PacedCaliModule::setOutput(uint32_t channel, uint32_t sample)
+{
+    write({{Register(FirstOutputSample + channel * sizeof(uint32_t)), sample}});
+}
+
+// Both outputs go into the range, and the inputs measure one of them in the same.
+void PacedCaliModule::selectOutput(const CaliPlace& place)
+{
+    constexpr Span kSpans[] = {Bipolar10, Bipolar5, Unipolar10, Unipolar5};
+    const uint32_t code = rangeCodeOf(*place.range);
+    haltPacers();
+    write({{OutputRanges, code << 8 | code},
+           {Path, pathOf(place.channel == 0 ? Output0 : Output1, kSpans[rowOf(*place.range)])}});
+}
+
+uint32_t PacedCaliModule::testSample(const CaliPlace& place) const
+{
+    return place.isGain() ? fullScale() : isBipolar(*place.range) ? kMidScale : 0;
+}
+
+bool PacedCaliModule::isWatched(const CaliSubject& subject) const
+{
+    return !subject.place.range && subject.trims[0] != kReferenceTrim;
+}
+
+ErrorCode PacedCaliModule::startAdjustment(const CaliSubject& subject, CaliCodes& codes)
+{
+    if (ErrorCode result = readCodes(subject, codes)) {
+        return result;
+    }
+    if (const CaliPlace& place = subject.place; place.range) {
+        selectOutput(place);
+        haltOutputs();
+        write({{OutputDivider, 199}, {OutputEnable, 1}, {OutputSectionGate, 0}, {OutputScanGate, 0}});
+        setOutput(place.channel, testSample(place));
+    }
+    return isWatched(subject) ? prepareInputs(subject) : Success;
+}
+
+// The outputs take their samples back while the path is still on. With their rate, the inputs get their pace.
+ErrorCode PacedCaliModule::cleanUp(CaliWork)
+{
+    if (!m_inputsUsed) {
+        return Success;
+    }
+    giveBack();
+    write({{Path, 0}, {InputControl, 0}, {InputClock, 0}});
+    ErrorCode ofOutputs = Success;
+    if (m_outputsUsed) {
+        haltOutputs();
+        ofOutputs = reapply(m_outputs, {CFG_VrgTypeOfChannels});
+    }
+    m_inputsUsed = false;
+    m_outputsUsed = false;
+    const ErrorCode ofInputs = reapply(
+        m_inputs, {CFG_ConnectionTypeOfChannels, CFG_VrgTypeOfChannels, CFG_SaiAutoConvertChannelStart,
+                   CFG_SaiAutoConvertChannelCount, CFG_SaiAutoConvertClockRate});
+    return ofOutputs ? ofOutputs : ofInputs;
+}
+
+// ---------------------------------------------------------------------------------------------
+// Sweeps
+
+std::optional<double> PacedCaliModule::measure() const
+{
+    const uint32_t window = RegWindow::page(1);
+    const uint32_t shift = 32 - m_spec.codeBits;
+    return mean(kSamples, [&] { return m_registers.read<uint32_t>(window) >> shift; });
+}
+
+bool PacedCaliModule::isWithin(CaliWindow window) const
+{
+    const std::optional<double> value = measure();
+    return value && *value > window.low && *value < window.high;
+}
+
+bool PacedCaliModule::sweep(const CaliSubject& subject, uint32_t sweeps, CaliCodes& codes,
+                            const Measure& tryCode, const std::function<bool(double)>& isRight)
+{
+    constexpr uint32_t kCodes = kByteCodes.high + 1;
+    for (uint32_t tried = 0; tried < sweeps * kCodes && !stopping(); tried++) {
+        codes.codes[0] = tried % kCodes;
+        const std::optional<double> value = tryCode();
+        if (!value) {
+            return false;
+        }
+        codes.value = *value;
+        show(subject.id, CaliStateRunning, codes);
+        if (isRight(*value)) {
+            return true;
+        }
+    }
+    return false;
+}
+
+bool PacedCaliModule::sweep(const CaliSubject& subject, uint32_t trim, CaliWindow window, CaliCodes& codes)
+{
+    const auto tryCode = [&] {
+        return tryTrim(trim, codes.codes[0]) && pause(m_spec.afterInputCode) ? measure() : std::nullopt;
+    };
+    return sweep(subject, kInputSweeps, codes, tryCode,
+                 [&](double value) { return value > window.low && value < window.high; });
+}
+
+// An offset is right just beside its target: an input at its end reads exactly 0 however far off the output
+// is.
+bool PacedCaliModule::calibrateOutput(const CaliSubject& subject, CaliCodes& codes)
+{
+    const CaliPlace& place = subject.place;
+    const uint32_t trim = subject.trims[0];
+    const double target = testSample(place) >> (32 - m_spec.codeBits);
+    const auto tryCode = [&] {
+        writeAtOnce(trim, m_spec.selectors[trim] | codes.codes[0]);
+        return measure();
+    };
+    const auto isRight = [&](double value) {
+        const bool right = place.isGain() ? target - value < kFullScaleTolerance
+                                          : fabs(target - value) < 1 && value != target;
+        pause(right ? 0 : m_spec.afterOutputMiss);
+        return right;
+    };
+    if (trim == kFirstOutputTrim) {
+        prepareOutputRun();
+    }
+    selectOutput(place);
+    startPacers([&] { setOutput(place.channel, testSample(place)); });
+    if (!tryTrim(trim, 0)) {
+        return false;
+    }
+    if (sweep(subject, kOutputSweeps, codes, tryCode, isRight)) {
+        pause(place.isGain() ? 5 : 0);
+        return true;
+    }
+    if (!stopping()) { // no code is right
+        writeAtOnce(trim, m_spec.selectors[trim] | kMiddleCode);
+        keepTrims();
+    }
+    return false;
+}

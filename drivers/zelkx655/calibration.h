@@ -1,0 +1,22 @@
+// The calibration of the KX-655 and QD-655. Ids have four bits each for solution, section and subject.
+#ifndef KX655_CALIBRATION_H
+#define KX655_CALIBRATION_H
+
+#include "drivers/common/calibration/paced_cali_module.h"
+
+class Kx655Calibration : public PacedCaliModule {
+public:
+    explicit Kx655Calibration(DeviceModule& device);
+
+protected:
+    bool usesOutputs(const CaliSection& section) const override;
+    ErrorCode prepareInputs(const CaliSubject& subject) override;
+    void prepareOutputRun() override;
+    void haltPacers() override;
+    void haltOutputs() override;
+    void startPacers(const std::function<void()>& setSample) override;
+    void run(const CaliSection& section) override;
+    bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
+};
+
+#endif

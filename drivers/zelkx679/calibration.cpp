@@ -1,0 +1,317 @@
+#include "drivers/zelkx679/calibration.h"
+
+#include "drivers/zelkx679/analog_input.h"
+#include "drivers/zelkx679/analog_output.h"
+
+namespace {
+
+using enum Kx679Calibration::Trim;
+using enum PacedCaliModule::Source;
+using enum PacedCaliModule::Span;
+
+const PacedCaliSpec kCard = {
+    .codeBits = 16,
+    .trims = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12},
+    .selectors = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0x500, 0x700, 0x400, 0x600},
+    .afterInputCode = 20,
+    .afterOutputMiss = 1,
+    .inputState = kClockedInputs.state.state,
+    .outputState = kClockedOutputs.state.state,
+};
+
+constexpr uint32_t kReferenceSection = 0x101;
+constexpr uint32_t kSettlingTime = 5; // milliseconds
+constexpr uint32_t kNarrowerSpan = 0x100000;
+constexpr uint32_t kAmplifierGains = 4;
+
+constexpr CaliWindow kAtZero = {0, 0.1};
+constexpr CaliWindow kAtFullScale = {65534.5, 65534.9};
+
+// How the trims of the inputs are measured: by a path, or on channel 0 with a gain code.
+struct Measurement {
+    uint32_t path;
+    uint32_t gain;
+};
+
+constexpr Measurement measurementOf(uint32_t trim)
+{
+    // clang-format off
+    constexpr Measurement kOfTrims[] = {
+        {PacedCaliModule::pathOf(Ground,    Bipolar5),      0x00}, // amplifier
+        {PacedCaliModule::pathOf(Ground,    Unipolar10),    0x10}, // offsets
+        {PacedCaliModule::pathOf(Ground,    Bipolar10),     0x04},
+        {PacedCaliModule::pathOf(Reference, Bipolar10),     0x04}, // gains
+        {PacedCaliModule::pathOf(Reference, Unipolar10),    0x10},
+        {PacedCaliModule::pathOf(Output0,   Unipolar5),     0x11},
+        {PacedCaliModule::pathOf(Output0,   Unipolar2pt5),  0x12},
+        {PacedCaliModule::pathOf(Output0,   Unipolar1pt25), 0x13},
+    };
+    // clang-format on
+    return kOfTrims[trim - AmplifierTrim];
+}
+
+bool withinTries(uint32_t tries, const std::function<bool()>& attempt)
+{
+    for (uint32_t tried = 0; tried < tries; tried++) {
+        if (attempt()) {
+            return true;
+        }
+    }
+    return false;
+}
+
+} // namespace
+
+Kx679Calibration::Kx679Calibration(DeviceModule& device)
+    : PacedCaliModule(device, kx679CaliTree(), kCard)
+{
+}
+
+uint32_t Kx679Calibration::subject_AdjCodeGetCurrentState(ObjectId id, double* value, uint32_t* count,
+                                                          uint32_t* codes)
+{
+    const uint32_t state = PacedCaliModule::subject_AdjCodeGetCurrentState(id, value, count, codes);
+    if (codes && !m_tree.subject(id)) {
+        codes[0] = 1;
+    }
+    return state;
+}
+
+// The first reference and ids that name no section have nothing to run, which is no error here.
+ErrorCode Kx679Calibration::refuse(ObjectId id, CaliWork asked) const
+{
+    const bool ignored = asked == CaliWork::Run && (id == kReferenceSection || !m_tree.section(id));
+    return ignored ? Success : ErrorFuncNotSpted;
+}
+
+// ---------------------------------------------------------------------------------------------
+// The pacers
+
+bool Kx679Calibration::usesOutputs(const CaliSection& section) const
+{
+    return section.id != kReferenceSection;
+}
+
+void Kx679Calibration::haltInputs(uint32_t path)
+{
+    write({{InputClock, 0},
+           {InputControl, 0},
+           {Path, path},
+           {InputScanLength, 4095},
+           {InputLoad, 0x100},
+           {InputSingleScans, 1},
+           {ConversionDivider, 4999},
+           {ScanDivider, 4999},
+           {OutputSectionGate, 0},
+           {OutputScanGate, 0}});
+}
+
+void Kx679Calibration::startInputs()
+{
+    write({{InputControl, 3}, {InputLoad, 0x101}});
+}
+
+void Kx679Calibration::prepareOutputRun()
+{
+    write({{InputControl, read(InputControl) & ~kRuns},
+           {ConversionDivider, 199},
+           {ScanDivider, 199},
+           {OutputControl, read(OutputControl)},
+           {OutputDivider, 199},
+           {OutputEnable, 1}});
+}
+
+void Kx679Calibration::haltPacers()
+{
+    write({{InputControl, read(InputControl) & ~kRuns}});
+    haltOutputs();
+}
+
+void Kx679Calibration::haltOutputs()
+{
+    write({{OutputControl, read(OutputControl) & ~kRuns}});
+}
+
+void Kx679Calibration::startPacers(const std::function<void()>& setSample)
+{
+    write({{InputControl, read(InputControl) | kRuns}, {InputLoad, 0x100}});
+    setSample();
+    write({{OutputControl, read(OutputControl) | kRuns},
+           {OutputLoad, 0x100},
+           {OutputLoad, 0x101},
+           {OutputLoad, 0x100},
+           {InputLoad, 0x101},
+           {InputLoad, 0x100}});
+}
+
+// Output 0 gives the full scale of a narrow range: half of 10 V, or half or a quarter of 5 V.
+void Kx679Calibration::driveForGain(uint32_t trim)
+{
+    write({{OutputRanges, trim == Gain5Trim}});
+    setOutput(0, trim == Gain1pt25Trim ? kMidScale / 2 : kMidScale);
+}
+
+bool Kx679Calibration::switchTo(uint32_t path)
+{
+    write({{Path, path}});
+    return pause(kSettlingTime);
+}
+
+// Of what 0 V reads as at the amplifier's gains
+std::optional<double> Kx679Calibration::amplifierSpread()
+{
+    double means[kAmplifierGains];
+    for (uint32_t gain = 0; gain < kAmplifierGains; gain++) {
+        set({Path}, pathOf(Ground, Bipolar5) + gain * kNarrowerSpan);
+        const std::optional<double> value = measure();
+        if (!value) {
+            return std::nullopt;
+        }
+        means[gain] = *value;
+    }
+    return std::ranges::max(means) - std::ranges::min(means);
+}
+
+// ---------------------------------------------------------------------------------------------
+// By hand
+
+ErrorCode Kx679Calibration::prepareInputs(const CaliSubject& subject)
+{
+    const uint32_t trim = subject.trims[0];
+    haltInputs(0);
+    write({{OutputEnable, 1}});
+    if (m_tree.sectionOf(subject.id)->id != kExternalSource) {
+        write({{Path, measurementOf(trim).path}});
+        if (trim >= Gain5Trim) {
+            driveForGain(trim);
+        }
+    } else if (trim != AmplifierTrim) {
+        write({{FirstInputGain, measurementOf(trim).gain}});
+    }
+    for (uint32_t gain = UnipolarGainTrim; trim == AmplifierTrim && gain <= Gain1pt25Trim; gain++) {
+        if (ErrorCode result = writeTrim(gain, 0)) {
+            return result;
+        }
+        pause(kSettlingTime);
+    }
+    startInputs();
+    return Success;
+}
+
+std::optional<double> Kx679Calibration::watch(const CaliSubject& subject)
+{
+    return subject.trims[0] == AmplifierTrim ? amplifierSpread() : measure();
+}
+
+// ---------------------------------------------------------------------------------------------
+// Automatically
+
+// Results of earlier runs of the solution are forgotten.
+ErrorCode Kx679Calibration::prepareRun(const CaliSection& started)
+{
+    for (const CaliSection& section : m_tree.solution(started.id)->sections) {
+        for (const CaliSubject& subject : section.subjects) {
+            show(subject.id, CaliStateIdle, shown(subject.id).value_or(CaliCodes()));
+        }
+    }
+    if (started.id == kInputRun) {
+        haltInputs(pathOf(Ground, Bipolar5));
+        startInputs();
+        pause(1);
+    }
+    return Success;
+}
+
+// A step that was stopped has not passed, whatever its searches had found by then.
+bool Kx679Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
+{
+    if (m_tree.sectionOf(subject.id)->id != kInputRun) {
+        return calibrateOutput(subject, codes);
+    }
+    return calibrateInputStep(subject, codes) && pause(kSettlingTime);
+}
+
+bool Kx679Calibration::calibrateInputStep(const CaliSubject& subject, CaliCodes& codes)
+{
+    switch (subject.trims[0]) {
+    case AmplifierTrim:
+        return calibrateAmplifier(subject, codes);
+    case UnipolarGainTrim:
+        return calibrateUnipolar(subject, codes);
+    case BipolarGainTrim:
+        return calibrateBipolar(subject, codes);
+    default:
+        return subject.place.range ? calibrateOutputAsSource(subject, codes)
+                                   : calibrateNarrowGain(subject, codes);
+    }
+}
+
+bool Kx679Calibration::calibrateAmplifier(const CaliSubject& subject, CaliCodes& codes)
+{
+    for (uint32_t gain = UnipolarGainTrim; gain <= Gain1pt25Trim; gain++) {
+        if (!tryTrim(gain, 0) || !pause(kSettlingTime)) {
+            return false;
+        }
+    }
+    const auto tryCode = [&] {
+        return tryTrim(AmplifierTrim, codes.codes[0]) && pause(kSettlingTime) ? amplifierSpread()
+                                                                              : std::nullopt;
+    };
+    return sweep(subject, 10, codes, tryCode, [](double spread) { return spread < 0.5; });
+}
+
+bool Kx679Calibration::calibrateUnipolar(const CaliSubject& subject, CaliCodes& codes)
+{
+    const uint32_t zero = measurementOf(UnipolarOffsetTrim).path;
+    return withinTries(2, [&] {
+        return switchTo(zero) && sweep(subject, UnipolarOffsetTrim, kAtZero, codes) &&
+               switchTo(measurementOf(UnipolarGainTrim).path) &&
+               sweep(subject, UnipolarGainTrim, kAtFullScale, codes) && switchTo(zero) && isWithin(kAtZero);
+    });
+}
+
+// Here and for the outputs, one search or check that succeeds is enough.
+bool Kx679Calibration::calibrateBipolar(const CaliSubject& subject, CaliCodes& codes)
+{
+    const uint32_t zero = measurementOf(BipolarOffsetTrim).path;
+    const uint32_t top = measurementOf(BipolarGainTrim).path;
+    const bool offset = withinTries(3, [&] {
+        return switchTo(zero) && sweep(subject, BipolarOffsetTrim, {32767.5, 32768.5}, codes);
+    });
+    const bool gain = withinTries(3, [&] {
+        return switchTo(top) && sweep(subject, BipolarGainTrim, {65534.6, 65534.9}, codes);
+    });
+    const bool checked = withinTries(3, [&] { return switchTo(zero) && isWithin({32767.8, 32768.5}); });
+    return offset || gain || checked;
+}
+
+// The inputs measure the positive half of the output's range.
+bool Kx679Calibration::calibrateOutputAsSource(const CaliSubject& subject, CaliCodes& codes)
+{
+    const uint32_t channel = subject.place.channel;
+    const VRG_INFO& range = *subject.place.range;
+    const uint32_t gainTrim = subject.trims[0];
+    const uint32_t zero = isBipolar(range) ? kMidScale : 0;
+    const auto drive = [&](uint32_t sample) {
+        setOutput(channel, sample);
+        return pause(kSettlingTime);
+    };
+    write({{OutputEnable, 1},
+           {OutputRanges, rangeCodeOf(range) << 8 * channel},
+           {Path, pathOf(channel == 0 ? Output0 : Output1, range.RangeHigh == 10 ? Unipolar10 : Unipolar5)}});
+    const bool offset =
+        withinTries(2, [&] { return drive(zero) && sweep(subject, gainTrim - 1, kAtZero, codes); });
+    const bool gain =
+        withinTries(3, [&] { return drive(fullScale()) && sweep(subject, gainTrim, kAtFullScale, codes); });
+    const bool checked = withinTries(3, [&] { return drive(zero) && isWithin(kAtZero); });
+    return offset || gain || checked;
+}
+
+bool Kx679Calibration::calibrateNarrowGain(const CaliSubject& subject, CaliCodes& codes)
+{
+    const uint32_t trim = subject.trims[0];
+    write({{OutputEnable, 1}});
+    driveForGain(trim);
+    return withinTries(
+        2, [&] { return switchTo(measurementOf(trim).path) && sweep(subject, trim, kAtFullScale, codes); });
+}
