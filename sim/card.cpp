@@ -79,6 +79,7 @@ void Card::powerUp()
         block.set(family.baseAddresses.offset + at,
                   kFirstBaseAddress + at / sizeof(uint64_t) * kBaseAddressStep + family.registersAt);
     }
+    m_timeBaseLine = 0;
     synchronizeTime();
     for (const auto& each : m_modules) {
         each->powerUp();
@@ -113,6 +114,13 @@ void Card::tick()
     }
 }
 
+void Card::unmapped(const void* address, size_t length)
+{
+    for (const auto& each : m_modules) {
+        each->unmapped(address, length);
+    }
+}
+
 void Card::joinBench()
 {
     MachineLock lock;
@@ -137,6 +145,12 @@ uint64_t Card::ticksAt(uint64_t time) const
     const TimeModel& model = family.time;
     return uint64_t(double(time) * 1e-6 *
                     (model.rate ? block.get<double>(model.rate) : model.ticksPerSecond));
+}
+
+double Card::routedTimeBase() const
+{
+    constexpr uint32_t kChassisTimeBase = 1; // a line
+    return m_timeBaseLine == kChassisTimeBase ? 16.384e6 : 50e6;
 }
 
 void Card::synchronizeTime()
@@ -188,6 +202,19 @@ void Card::signal(EventId event)
     const auto handles = m_events.equal_range(event);
     for (auto handle = handles.first; handle != handles.second; ++handle) {
         EventDevice::get().signal(handle->second);
+    }
+}
+
+bool Card::isPending(EventId event) const
+{
+    const auto word = m_eventWords.find(event);
+    return word != m_eventWords.end() && block.get<uint32_t>(word->second) != 0;
+}
+
+void Card::forgetPending(EventId event)
+{
+    if (isPending(event)) {
+        block.set(m_eventWords.at(event), 0u);
     }
 }
 

@@ -2,6 +2,7 @@
 #ifndef ZELK_SIM_CARD_H
 #define ZELK_SIM_CARD_H
 
+#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -59,7 +60,8 @@ public:
     // Registers that a USB module shows through commands of its controller, by number.
     std::map<uint32_t, uint32_t> controllerRegisters;
 
-    // The requests of this number so far, the refused ones included.
+    // The requests of this number so far, the refused ones included. Once time runs by itself, programs may
+    // go on for ever, and only the latest ones are kept.
     std::vector<Request> requests(uint32_t request) const;
     void forgetRequests();
 
@@ -72,6 +74,10 @@ public:
 
     // Lets an event happen: counts it in the shared block and signals the handles registered for it.
     void signal(EventId event);
+
+    // Whether the driver has yet to acknowledge an event; a new run begins without those of the last one.
+    bool isPending(EventId event) const;
+    void forgetPending(EventId event);
 
     // A module that is pulled out keeps its device number. It comes back with its settings lost.
     void unplug();
@@ -86,6 +92,7 @@ public:
     // Notes which value of the card's counter belongs to which time of the host.
     void synchronizeTime();
     uint64_t ticksAt(uint64_t time) const; // of the card's counter
+    double routedTimeBase() const;         // Hz; what a module in a chassis divides for its clocks
 
 private:
     friend class Kernel;
@@ -99,6 +106,7 @@ private:
     // What the device node shows to `mmap` at an offset; null when there is nothing.
     const MemoryFile* fileAt(uint64_t offset) const;
     void tick();
+    void unmapped(const void* address, size_t length);
     void signalPlugAndPlay(const char* change);
     int request(uint32_t number, uintptr_t argument);
     size_t argumentSize(uint32_t request, uintptr_t argument) const;
@@ -112,8 +120,9 @@ private:
     std::unique_ptr<MemoryFile> m_window;    // registers and mailbox; null for a USB module
     uint32_t m_boardId;
     bool m_present = true;
+    uint32_t m_timeBaseLine = 0; // of the chassis, which feeds the module's clocks
     uint64_t m_signalFilter = 0; // of the chassis, as programs set it
-    std::vector<Request> m_requests;
+    std::deque<Request> m_requests;
     std::set<uint32_t> m_refused;
     std::map<uint32_t, Answer> m_answers;
     std::multimap<EventId, uint32_t> m_events; // to the handles registered for each

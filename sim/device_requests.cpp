@@ -14,6 +14,8 @@ namespace sim {
 namespace {
 
 constexpr uint32_t kWatchdogPatternAt = 12; // after command, time and reply
+constexpr uint32_t kTimeBaseEndpoint = 6;
+constexpr size_t kRequestsKept = 10000;
 
 void replyText(const Request& request, const std::string& text)
 {
@@ -71,6 +73,9 @@ int Card::request(uint32_t number, uintptr_t argument)
     }
     const Request request = {number, argument, {block, block + size}};
     m_requests.push_back(request);
+    if (clock.running() && m_requests.size() > kRequestsKept) {
+        m_requests.pop_front();
+    }
     if (m_refused.count(number) != 0) {
         return EIO;
     }
@@ -133,7 +138,11 @@ int Card::serve(const Request& request)
     case IOCTL_DEV_LOCATE_DEVICE:
     case IOCTL_DEV_MAKE_SHARED:
     case IOCTL_DEV_SET_PFP_DIR:
-    case IOCTL_DEV_SET_REP_CFG:
+        return 0;
+    case IOCTL_DEV_SET_REP_CFG: // {endpoint, line of the chassis}
+        if (request.get<uint32_t>(0) == kTimeBaseEndpoint) {
+            m_timeBaseLine = request.get<uint32_t>(4);
+        }
         return 0;
     default:
         return ENOTTY;

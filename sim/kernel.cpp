@@ -151,6 +151,11 @@ struct Kernel::Calls {
     {
         MachineLock lock;
         windows.erase(uintptr_t(address));
+        if (running) {
+            for (const auto& card : running->m_cards) {
+                card->unmapped(address, length);
+            }
+        }
         return realMachine.munmap(address, length);
     }
 

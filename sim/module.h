@@ -46,6 +46,8 @@ public:
     virtual void powerUp() {}
     // It was unplugged.
     virtual void powerDown() {}
+    // The process has given memory back, which may be a ring that it had handed to the module.
+    virtual void unmapped(const void* /*address*/, size_t /*length*/) {}
 
     // The size of the block that a request of this module points to; 0 for any other request.
     virtual size_t argumentSize(uint32_t /*request*/, uintptr_t /*argument*/) const { return 0; }

@@ -4,30 +4,48 @@
 
 #include "drivers/common/analog/ai_module.h"
 #include "drivers/common/analog/input_ranges.h"
+#include "drivers/common/clocked/record_ring.h"
 
 constexpr AiSpec kInputs = {
     .channels = 16,
-    .paired = true,
+    .pairs = Pairs::ValuesTestedFirst,
     .ranges = kMultifunctionRanges,
     .codeMask = 0xFFFF0000,
+    .codeBits = 32,
     .sampleRegisters = {.first = 0x154, .step = 4},
-    .countWritten = Success,
     .channelCount = 0x6C,
     .connection = {0x4C, values(ConnectionSingleEnded, ConnectionDifferential)},
     .gain = {0x5C},
 };
 
-constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalClock};
+constexpr SignalDrop kClockSources[] = {SignalInternalClock, SignalExternalClock};
+
+constexpr RecordRingLayout kInputRecords = {
+    .table = 0xD8,
+    .entries = 1024,
+    .record = kPlainRecord,
+    .current = 0xC8,
+    .recordCount = 0xC4,
+    .unit = 0xB4,
+};
 
 constexpr BufferedInputSpec clockedInputs(double highestRate)
 {
     return {
-        .settings = {.size = 48},
+        .kind = kAnalogInput,
+        .settings = pciInputSettings(48),
         .state = {.settings = 0x70, .state = 0xA4, .length = 0xA8, .overrun = 0xBC, .events = 0xC360},
-        .records = {.records = 0xD8, .current = 0xC8, .recordCount = 0xC4, .unit = 0xB4},
+        .sampleSize = 4,
+        .ring = RingMemory::Process,
+        .progress = progress<RecordRing, kInputRecords>,
+        .sizing = {.mostSamples = 0x780000, .repeats = repeatForASecond},
         .clockSources = kClockSources,
-        .clock = {.lowest = 0.05, .highest = highestRate, .timeBase = 40e6, .divider = 28},
-        .otherCycles = WarningPropValueNotSpted,
+        .clock = {.rates = {0.05, highestRate},
+                  .sharing = RateSharing::Even,
+                  .timeBase = 40e6,
+                  .divider = 28,
+                  .lessOne = true},
+        .oneCycle = true,
     };
 }
 constexpr BufferedInputSpec kClockedInputs = clockedInputs(500e3);

@@ -20,7 +20,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .privateRegion = kPrivateRegion,
         .modules =
             {
-                part<AiModule, kInputs, kClockedInputs>,
+                part<Kl980Inputs, kInputs, kClockedInputs>,
                 // @ao
                 // @dio
                 // @ct

@@ -1,11 +1,73 @@
-// The analog inputs of the KODA-214, KODA-226, KODA-238 and KODA-253, all sampled at the same time.
+// The analog inputs of the KODA-214, KODA-226, KODA-238 and KODA-253.
 #ifndef KODA_ANALOG_INPUT_H
 #define KODA_ANALOG_INPUT_H
 
-#include "drivers/common/analog/ai_module.h"
+#include "drivers/common/analog/burnout.h"
+#include "drivers/common/clocked/record_ring.h"
 #include "drivers/common/device/device_module.h"
 #include "drivers/zelkoda/routing.h"
 #include "drivers/zelkoda/thermometers.h"
+
+// ---------------------------------------------------------------------------------------------
+// What clocked acquisition has in common. Its state stands in the block behind the settings in force.
+
+constexpr SignalDrop kInputClockSources[] = {SignalInternalClock, SignalChassisLine0, SignalChassisLine1};
+// Beside these the channels, on the modules with comparators
+constexpr SignalDrop kInputTriggerSources[] = {SignalNone, SignalChassisLine0};
+constexpr SignalDrop kInputTrigger1Sources[] = {SignalNone, SignalChassisLine1};
+
+constexpr InputSettingsLayout kInputSettings = {
+    .size = 132,
+    .command = FixedWord{0, 0x100},
+    .scanStart = 4,
+    .scanCount = 8,
+    .enabledChannels = 12,
+    .clockSource = 20,
+    .rate = 28,
+    .sectionLength = 36,
+    .sectionCount = 40,
+    .cycles = 44,
+    .sampleCount = 48,
+    .triggers = {52, 92},
+};
+
+template <uint32_t state>
+constexpr RecordRingLayout kInputRecords = {
+    .table = state + 0x2C,
+    .entries = 1024,
+    .record = kStampedRecord,
+    .timeBase = {.hostTime = 0x28, .origin = 0x20, .frequency = 100e6},
+    .current = state + 0x24,
+    .recordCount = state + 0x20,
+    .stopCount = state + 0x1C,
+};
+
+template <uint32_t state, class Ring = RecordRing>
+constexpr BufferedInputSpec clockedInputs(const SampleClock& clock)
+{
+    return {
+        .kind = kAnalogInput,
+        .settings = kInputSettings,
+        .state = {.settings = state - 0x88,
+                  .state = state,
+                  .length = state + 0x04,
+                  .overrun = state + 0x14,
+                  .events = state + 0x702C},
+        .sampleSize = 4,
+        .ring = RingMemory::Process,
+        .progress = progress<Ring, kInputRecords<state>>,
+        .sizing = {.mostSamples = 0x780000, .repeats = repeatUpToCycles},
+        .clockSources = kInputClockSources,
+        .clock = clock,
+        .triggers = {.sources = {kInputTriggerSources, kInputTrigger1Sources}, .delay = DelayCount::Signed},
+    };
+}
+
+// A divider of the chassis's clock
+constexpr SampleClock dividedClock(double highestRate)
+{
+    return {.rates = {0.02, highestRate}, .divider = 16, .reportsDividedRate = true};
+}
 
 class KodaInputs : public AiModule {
 public:
@@ -18,76 +80,48 @@ public:
     // A device that several modules make together asks each of them.
     uint32_t BfdAiGetState() override { return m_buffered.state(); }
 
-    // A module without a clock of its own takes the one that the chassis gives it.
-    double timeBase() const override
-    {
-        const double own = AiModule::timeBase();
-        return own != 0 ? own : m_routing.baseClock();
-    }
+    ErrorCode reload() override;
+    void settingWritten(uint32_t offset, InputSettings& settings) override;
+    ErrorCode completeSettings(InputSettings& send) const override;
+    double timeBase() const override;
+
+protected:
+    static constexpr double kFirstRate = 1000; // of a module whose clock was never set
+    // What the clock's words stand for.
+    virtual double rateOf(const InputSettings& settings) const;
 
 private:
     const Routing& m_routing;
 };
 
-// ---------------------------------------------------------------------------------------------
-// What clocked acquisition has in common. Its state stands in the block behind the settings in force.
-
-constexpr uint32_t kInputClockSources[] = {SignalInternalClock, SignalChassisLine0, SignalChassisLine1};
-// Beside these the channels, on the modules with comparators
-constexpr uint32_t kInputTriggerSources[] = {SignalNone, SignalChassisLine0};
-constexpr uint32_t kInputTrigger1Sources[] = {SignalNone, SignalChassisLine1};
-
-constexpr InputSettingsLayout kInputSettings = {
-    .size = 132,
-    .clockSource = 20,
-    .rate = 28,
-    .sectionLength = 36,
-    .sectionCount = 40,
-    .cycles = 44,
-    .sampleCount = 48,
-    .triggers = {52, 92},
+// Modules that know a few rates by codes. They take the matching divider, too.
+struct FixedRate {
+    double rate; // samples a second; a list of them rises
+    uint32_t code;
 };
 
-constexpr InputSettingsLayout kInputSettingsWithoutLevels = [] {
-    InputSettingsLayout settings = kInputSettings;
-    settings.trigger.level = kAbsent;
-    settings.trigger.hysteresis = kAbsent;
-    return settings;
-}();
-
-constexpr BufferedInputSpec clockedInputs(uint32_t state, const SampleClock& clock)
+constexpr SampleClock fixedClock(std::span<const FixedRate> rates, double timeBase = 0)
 {
-    return {
-        .settings = kInputSettingsWithoutLevels,
-        .state = {.settings = state - 0x88,
-                  .state = state,
-                  .length = state + 0x04,
-                  .overrun = state + 0x14,
-                  .events = state + 0x702C},
-        .records = {.records = state + 0x2C,
-                    .record = kStampedRecord,
-                    .timeStamp = {.tick = 1e-8, .origin = 0x20, .hostTime = 0x28},
-                    .current = state + 0x24,
-                    .recordCount = state + 0x20,
-                    .stopCount = state + 0x1C},
-        .sizing = {.repeats = RingRepeats::UpToCycles},
-        .clockSources = kInputClockSources,
-        .clock = clock,
-        .alwaysScans = true,
-        .triggers = {.sources = {kInputTriggerSources, kInputTrigger1Sources}},
-    };
+    return {.rates = {rates.front().rate, rates.back().rate}, .timeBase = timeBase, .divider = 24};
 }
 
-// A divider of the chassis's clock
-constexpr SampleClock dividedClock(double highestRate)
-{
-    return {.lowest = 0.02,
-            .highest = highestRate,
-            .divider = 16,
-            .lessOne = false,
-            .shared = false,
-            .exact = true};
-}
+class FixedRateInputs : public KodaInputs {
+public:
+    FixedRateInputs(DeviceModule& device, const AiSpec& spec, const BufferedInputSpec& bufferedSpec,
+                    std::span<const FixedRate> rates)
+        : KodaInputs(device, spec, bufferedSpec)
+        , m_rates(rates)
+    {
+    }
+
+    double setClock(double rate, const ScanCounts& counts, InputSettings& send) const override;
+
+protected:
+    double rateOf(const InputSettings& settings) const override;
+
+private:
+    const std::span<const FixedRate> m_rates;
+};
 
 // ---------------------------------------------------------------------------------------------
 // KODA-214: 24 bits, 4 channels, for voltages and sensors with excitation
@@ -109,51 +143,61 @@ constexpr CalibrationReference kReferences214[] = {
 constexpr AiSpec kInputs214 = {
     .channels = 4,
     .ranges = kRanges214,
-    .map = MapShape::FlatEnds,
-    .calibration = {.codes = 0x44, .shift = 8, .references = kReferences214},
+    .calibration = {.codes = 0x44, .codeSize = 4, .shift = 8, .references = kReferences214},
+    .codeMask = 0xFFFFFFFF,
+    .codeBits = 32,
     .channelCount = 0x30,
     .connection = {0x34, values(ConnectionDifferential, ConnectionPseudoDifferential)},
     .gain = {0x38},
     .coupling = {0x3C, values(CouplingDirect, CouplingCapacitive)},
-    .iepe = {.bytes = 0x40, .accepted = values(IepeOff, IepeOn), .settlingTime = 200'000},
-    .burnout = {.returnTypes = 0x64, .openValues = 0x74, .shortedValues = 0x94, .lastValues = 0xB4},
+    .iepe = {0x40, values(IepeOff, IepeOn)},
+    .triggerLevel = {.value = 24, .code = 16, .bits = 24, .readBack = ReadBack::AsCoded},
+    .triggerHysteresis = {.value = 32, .code = 20, .bits = 16, .readBack = ReadBack::AsCoded},
 };
+
+constexpr BurnoutLayout kBurnout214 = {
+    .returnTypes = 0x64, .openValues = 0x74, .shortedValues = 0x94, .lastValues = 0xB4};
 
 constexpr FixedRate kRates214[] = {
     {1e3, 5}, {2e3, 13}, {4e3, 21}, {8e3, 29}, {16e3, 28}, {32e3, 27}, {64e3, 26}, {128e3, 25}, {256e3, 24},
 };
 
+// A record that still grows can end within a scan, which is then kept back.
+class WholeScanRing : public RecordRing {
+public:
+    using RecordRing::RecordRing;
+
+    Read read(uint32_t wanted) const override;
+};
+
 constexpr BufferedInputSpec kClockedInputs214 = [] {
-    BufferedInputSpec spec = clockedInputs(0x15C, {.lowest = 1e3,
-                                                   .highest = 256e3,
-                                                   .timeBase = 16.384e6,
-                                                   .divider = 24,
-                                                   .lessOne = false,
-                                                   .shared = false,
-                                                   .rates = kRates214,
-                                                   .rateCode = 16});
-    spec.settings = kInputSettings;
+    BufferedInputSpec spec = clockedInputs<0x15C, WholeScanRing>(fixedClock(kRates214, 16.384e6));
     spec.state.events = 0x718C;
-    spec.records.wholeScans = true;
-    spec.ringSettlingTime = 500'000;
-    spec.triggers.levelBits = 24;
-    spec.triggers.hysteresisBits = 16;
-    spec.triggers.quantized = QuantizedLevels::Read;
-    spec.triggers.leftAligned = true;
     return spec;
 }();
 
-class Koda214Inputs : public KodaInputs {
+class Koda214Inputs : public FixedRateInputs {
 public:
-    using KodaInputs::KodaInputs;
+    using FixedRateInputs::FixedRateInputs;
+
+    static constexpr BlockRange kOwnSettings = kBurnout214.fields(kInputs214.channels);
 
     // Sensors that break during an acquisition signal an event.
     ErrorCode EventGetHandle(EventId id, HANDLE& handle) override;
     ErrorCode EventGetStatus(EventId id, EventStatus& status) override;
     ErrorCode EventClearFlag(EventId id, EventStatus& status) override;
 
+    ErrorCode afterPrepare() override;
+
 protected:
-    BrokenSensors brokenSensors(const ChannelList& scan, const void* raw) override;
+    ErrorCode property(const PropertyAccess& access) override;
+    ErrorCode settingsTaken(const ChannelRequest& request) override;
+    ErrorCode readChannels(uint32_t start, uint32_t count, void* raw, double* scaled) override;
+    void drawMap(uint32_t channel, const VRG_INFO& range, SCALE_TABLE* table) const override;
+    std::optional<uint32_t> comparedChannel(SignalDrop source) const override;
+
+private:
+    Burnout m_burnout{m_kernel, kBurnout214, *this};
 };
 
 // ---------------------------------------------------------------------------------------------
@@ -162,28 +206,36 @@ protected:
 constexpr AiSpec kInputs226 = {
     .channels = 8,
     .ranges = kThermometerRanges,
-    .rangeTypes = 0x44,
-    .thermometers = kThermometers,
-    .calibration = {.codes = 0x64, .shift = 8},
+    .calibration = {.codes = 0x64, .codeSize = 4, .shift = 8},
+    .codeMask = 0xFFFFFFFF,
+    .codeBits = 32,
     .channelCount = 0x30,
     .connection = {0x34, values(ConnectionDifferential, ConnectionPseudoDifferential)},
     .gain = {0x3C},
-    .burnout = {.returnTypes = 0xA4, .openValues = 0xC4, .lastValues = 0x104},
 };
 
-constexpr BufferedInputSpec kClockedInputs226 = clockedInputs(0x1CC, dividedClock(20e3));
+constexpr BurnoutLayout kBurnout226 = {.returnTypes = 0xA4, .openValues = 0xC4, .lastValues = 0x104};
+
+constexpr BufferedInputSpec kClockedInputs226 = clockedInputs<0x1CC>(dividedClock(20e3));
 
 class Koda226Inputs : public KodaInputs {
 public:
     using KodaInputs::KodaInputs;
 
+    // Several ranges share a gain code, so the plug-in keeps the `ValueRange` of each channel in the block.
+    static constexpr BlockRange kRangeTypes = {0x44, kInputs226.channels * sizeof(ValueRange)};
+    static constexpr BlockRange kBurnoutSettings = kBurnout226.fields(kInputs226.channels);
+
 protected:
-    // Programs may write the levels of its triggers, which have none.
-    ErrorCode ownProperty(const PropertyAccess& access) override
-    {
-        const bool isLevel = access.id == CFG_TriggerSourceLevel || access.id == CFG_Trigger1SourceLevel;
-        return isLevel ? Success : ErrorPropNotSpted;
-    }
+    ErrorCode property(const PropertyAccess& access) override;
+    ErrorCode readChannels(uint32_t start, uint32_t count, void* raw, double* scaled) override;
+    const VRG_INFO* rangeInForce(uint32_t channel) const override;
+    void drawMap(uint32_t channel, const VRG_INFO& range, SCALE_TABLE* table) const override;
+
+private:
+    ErrorCode writeRanges(const PropertyAccess& access);
+
+    Burnout m_burnout{m_kernel, kBurnout226, *this};
 };
 
 // ---------------------------------------------------------------------------------------------
@@ -198,17 +250,26 @@ constexpr AiSpec kInputs238 = {
     .channels = 8,
     .ranges = kRanges238,
     .calibration = {.codes = 0x44, .codeSize = 2, .shift = 16},
+    .codeMask = 0xFFFFFFFF,
+    .codeBits = 32,
     .channelCount = 0x30,
     .connection = {0x34, values(ConnectionDifferential)},
     .gain = {0x3C},
 };
 
-constexpr BufferedInputSpec kClockedInputs238 = [] {
-    SampleClock clock = dividedClock(200e3);
-    clock.shared = true;
-    clock.ofScans = true;
-    return clockedInputs(0xEC, clock);
-}();
+constexpr BufferedInputSpec kClockedInputs238 = clockedInputs<0xEC>(dividedClock(200e3));
+
+class Koda238Inputs : public KodaInputs {
+public:
+    using KodaInputs::KodaInputs;
+
+    // The clock makes whole scans, but its bounds are those of all scanned channels together.
+    Bounds rateBounds(const ScanCounts& counts) const override
+    {
+        const Bounds& rates = m_bufferedSpec.clock.rates;
+        return {rates.low / counts.scanned, rates.high / counts.scanned};
+    }
+};
 
 // ---------------------------------------------------------------------------------------------
 // KODA-253: 16 bits, 8 channels with filters, for voltages and currents
@@ -226,22 +287,20 @@ constexpr AiSpec kInputs253 = {
     .channels = 8,
     .ranges = kRanges253,
     .calibration = {.codes = 0x4C, .codeSize = 2, .references = kReferences253},
-    .filters = {.low = 25e3, .high = 220e3},
+    .filters = Bounds{.low = 25e3, .high = 220e3},
+    .codeMask = 0xFFFFFFFF,
     .codeBits = 16,
     .channelCount = 0x30,
     .connection = {0x34, values(ConnectionDifferential)},
     .gain = {0x3C},
     .bandwidth = {0x44},
+    .triggerLevel = {.value = 24, .code = 16, .bits = 16, .readBack = ReadBack::AsCoded},
+    .triggerHysteresis = {.value = 32, .code = 20, .bits = 8, .readBack = ReadBack::AsCoded},
 };
 
 constexpr BufferedInputSpec kClockedInputs253 = [] {
-    BufferedInputSpec spec = clockedInputs(0xF4, dividedClock(1e6));
-    spec.settings = kInputSettings;
-    spec.sizing.maxSamples = 0xF00000;
-    spec.triggers.levelBits = 16;
-    spec.triggers.hysteresisBits = 8;
-    spec.triggers.quantized = QuantizedLevels::Read;
-    spec.triggers.leftAligned = true;
+    BufferedInputSpec spec = clockedInputs<0xF4>(dividedClock(1e6));
+    spec.sizing.mostSamples = 0xF00000;
     return spec;
 }();
 

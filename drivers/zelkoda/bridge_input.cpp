@@ -2,21 +2,13 @@
 
 #include <algorithm>
 #include <bit>
-#include <tuple>
 
 #include "drivers/zelkoda/control_transfer.h"
 #include "user/wide_text.h"
 
 namespace {
 
-// Fields of the shared block, for each channel
-constexpr uint32_t kGaugeFactors = 0x44;
-constexpr uint32_t kPoissonRatios = 0x64;
-constexpr uint32_t kSensorKinds = 0x84;
-constexpr uint32_t kOffsetCodes = 0x94;
-
-constexpr double kFullExcitation = 5; // volts
-constexpr double kHalfExcitation = 2.5;
+constexpr Bounds kExcitations = {2.5, 5}; // volts; the module has these two
 
 struct Resistance {
     uint32_t ohms;
@@ -29,31 +21,82 @@ constexpr uint32_t kFirstRegister = 0x80;
 constexpr uint32_t kRegisters = 5;
 enum Register : uint32_t { SensorOffset = 2, SensorGain = 3, AdjustedKind = 4 };
 
-constexpr uint32_t kBusy = 0x80000000;
-constexpr uint32_t kPatience = 10000; // questions to a busy controller
+const Resistance* findResistance(const BridgeSensor& sensor)
+{
+    const auto found = std::ranges::find(kResistances, sensor.resistance, &Resistance::ohms);
+    return found != std::end(kResistances) ? found : nullptr;
+}
+
+// The narrowest range that holds what the program expects; null when none does. Of a sensor of an unknown
+// kind nothing can be expected.
+const VRG_INFO* findRange(const BridgeSensor& sensor)
+{
+    if (sensor.kind != SensorKind::StrainGauge && sensor.kind != SensorKind::Scaled) {
+        return std::end(kBridgeRanges) - 1;
+    }
+    const Bounds outputs = sensor.expectedOutputs();
+    const auto range = std::ranges::find_if(kBridgeRanges, [&](const VRG_INFO& range) {
+        return range.RangeLow < outputs.low && outputs.high < range.RangeHigh;
+    });
+    return range != std::end(kBridgeRanges) ? range : nullptr;
+}
 
 } // namespace
 
-ErrorCode BridgeInputs::reload()
+BridgeInputs::BridgeInputs(DeviceModule& device, const AiSpec& spec, const BufferedInputSpec& bufferedSpec,
+                           std::span<const FixedRate> rates)
+    : FixedRateInputs(device, spec, bufferedSpec, rates)
 {
-    const ErrorCode result = KodaInputs::reload();
     loadAdjustments(); // without them, the sensors count as perfect
-    return result;
+}
+
+// Each is for the kind of sensor that it was made with.
+ErrorCode BridgeInputs::loadAdjustments()
+{
+    const ModuleController controller(m_kernel);
+    for (uint32_t channel = 0; channel < kChannels; channel++) {
+        const auto read = [&](Register which, uint32_t& value) {
+            const ErrorCode result =
+                controller.readRegister(kFirstRegister + channel * kRegisters + which, value);
+            return result != Success ? result : controller.waitUntilReady();
+        };
+        uint32_t kind = 0;
+        uint32_t offset = 0;
+        uint32_t gain = 0;
+        if (ErrorCode result = read(AdjustedKind, kind)) {
+            return result;
+        }
+        if (SensorKind(kind) != m_sensors[channel].kind) {
+            continue;
+        }
+        if (ErrorCode result = read(SensorOffset, offset)) {
+            return result;
+        }
+        if (ErrorCode result = read(SensorGain, gain)) {
+            return result;
+        }
+        m_adjustments[channel] = {offset << m_spec.calibration.shift, std::bit_cast<float>(gain)};
+    }
+    return Success;
 }
 
 // ---------------------------------------------------------------------------------------------
 // Samples
 
+// After the codes of all channels come those for half the excitation.
+uint32_t BridgeInputs::calibrationPair(uint32_t channel, const VRG_INFO&) const
+{
+    return settingOf(Iepe, channel) != IepeOff ? kChannels + channel : channel;
+}
+
 // What this program expects of the sensor, and what all programs share.
 BridgeSensor BridgeInputs::sensorInForce(uint32_t channel) const
 {
     BridgeSensor sensor = m_sensors[channel];
-    const uint8_t code = m_kernel.read<uint8_t>(m_spec.bandwidth.bytes + channel);
-    const auto resistance = std::ranges::find(kResistances, code, &Resistance::code);
-    const bool half = m_kernel.read<uint8_t>(m_spec.iepe.bytes + channel) != IepeOff;
-    sensor.bridge = MeasureType(m_kernel.read<uint8_t>(m_spec.connection.bytes + channel));
+    const auto resistance = std::ranges::find(kResistances, settingOf(Bandwidth, channel), &Resistance::code);
+    sensor.bridge = MeasureType(settingOf(Connection, channel));
     sensor.resistance = resistance != std::end(kResistances) ? resistance->ohms : 0;
-    sensor.excitation = half ? kHalfExcitation : kFullExcitation;
+    sensor.excitation = settingOf(Iepe, channel) != IepeOff ? kExcitations.low : kExcitations.high;
     sensor.gaugeFactor = m_kernel.read<double>(kGaugeFactors + channel * sizeof(double));
     sensor.poissonRatio = m_kernel.read<double>(kPoissonRatios + channel * sizeof(double));
     return sensor;
@@ -62,32 +105,31 @@ BridgeSensor BridgeInputs::sensorInForce(uint32_t channel) const
 void BridgeInputs::scale(const void* raw, double* values, uint32_t count, const ChannelList& scan,
                          uint32_t position) const
 {
-    struct Channel {
-        BridgeSensor sensor;
-        uint32_t zero;     // the code without any strain
-        double outputStep; // of the bridge, for one code
-    } channels[kChannels];
-    for (uint32_t channel : scan) {
-        const ScaleMap& map = mapOf(channel);
-        const uint32_t zero = calibrationCode(channel, map.gain(), 0);
-        channels[channel] = {sensorInForce(channel), zero,
-                             rangeOf(map).RangeHigh * m_adjustments[channel].gain / zero};
-    }
-    for (uint32_t i = 0; i < count; i++) {
-        const uint32_t index = scan.channels[(position + i) % scan.count];
-        const auto& [sensor, zero, outputStep] = channels[index];
-        const uint32_t code = m_adjustments[index].offset + static_cast<const uint32_t*>(raw)[i];
-        const double value = sensor.kind == SensorKind::Scaled
-                                 ? mapOf(index)(code) * sensor.factor + sensor.offset
-                                 : sensor.strainOf((double(code) - zero) * outputStep);
-        values[i] = value < sensor.lowest ? sensor.lowest : value > sensor.highest ? sensor.highest : value;
+    for (uint32_t first = 0; first < std::min(count, scan.count); first++) {
+        const uint32_t channel = scan.channels[(position + first) % scan.count];
+        const BridgeSensor sensor = sensorInForce(channel);
+        const BridgeSensor::Formula strainOf = sensor.wiring().strainOf;
+        const VRG_INFO* known = rangeInForce(channel); // another program may have changed it
+        const VRG_INFO& range = known ? *known : rangeOf(channel);
+        const uint32_t zero = calibrationCodes(channel, range).first; // the code without any strain
+        const double outputStep = range.RangeHigh * m_adjustments[channel].gain / zero;
+        for (uint32_t i = first; i < count; i += scan.count) {
+            const uint32_t code = m_adjustments[channel].offset + static_cast<const uint32_t*>(raw)[i];
+            const double value =
+                sensor.kind == SensorKind::Scaled
+                    ? mapOf(channel)(code) * sensor.factor + sensor.offset
+                    : strainOf((double(code) - zero) * outputStep, sensor.gaugeFactor, sensor.poissonRatio);
+            values[i] = value < sensor.lowest    ? sensor.lowest
+                        : value > sensor.highest ? sensor.highest
+                                                 : value;
+        }
     }
 }
 
 // ---------------------------------------------------------------------------------------------
 // Properties
 
-ErrorCode BridgeInputs::ownProperty(const PropertyAccess& access)
+ErrorCode BridgeInputs::property(const PropertyAccess& access)
 {
     switch (access.id) {
     case CFG_VrgTypeOfChannels:
@@ -95,27 +137,36 @@ ErrorCode BridgeInputs::ownProperty(const PropertyAccess& access)
     case CFG_SensorDescriptionOfChannels:
         return access.reads() ? readDescription(access) : writeDescription(access);
     default:
-        return ErrorPropNotSpted;
+        return AiModule::property(access);
     }
+}
+
+SensorKind BridgeInputs::sharedKind(uint32_t channel) const
+{
+    return m_kernel.read<SensorKind>(kSensorKinds + channel * sizeof(SensorKind));
 }
 
 ErrorCode BridgeInputs::readKinds(const PropertyAccess& access) const
 {
-    uint32_t kinds[kChannels];
+    ValueRange kinds[kChannels];
     for (uint32_t channel = 0; channel < kChannels; channel++) {
-        const auto kind = m_kernel.read<SensorKind>(kSensorKinds + channel * sizeof(SensorKind));
-        kinds[channel] = kind == SensorKind::Scaled ? Bridge_ScaledSensor : Bridge_Strain;
+        kinds[channel] = sharedKind(channel) == SensorKind::Scaled ? Bridge_ScaledSensor : Bridge_Strain;
     }
     return access.answer(kinds, kChannels);
+}
+
+std::string BridgeInputs::describe(uint32_t channel) const
+{
+    BridgeSensor sensor = sensorInForce(channel);
+    sensor.kind = sharedKind(channel);
+    return sensor.describe();
 }
 
 ErrorCode BridgeInputs::readDescription(const PropertyAccess& access) const
 {
     std::string text;
     for (uint32_t channel = 0; channel < kChannels; channel++) {
-        BridgeSensor sensor = sensorInForce(channel);
-        sensor.kind = m_kernel.read<SensorKind>(kSensorKinds + channel * sizeof(SensorKind));
-        text += sensor.describe();
+        text += describe(channel);
     }
     const std::wstring wide = toWide(text);
     return DefCopyPtr(wide.c_str(), uint32_t((wide.size() + 1) * sizeof(wchar_t)), access.buffer,
@@ -128,115 +179,80 @@ ErrorCode BridgeInputs::writeDescription(const PropertyAccess& access)
         return ErrorBufferIsNull;
     }
     const std::wstring_view wide(static_cast<const wchar_t*>(access.buffer), access.size / sizeof(wchar_t));
-    const std::string text = toUtf8(wide.substr(0, wide.find(L'\0')));
-
-    BridgeSensor sensors[kChannels];
-    std::ranges::copy(m_sensors, sensors);
-    uint32_t described = 0;
-    for (size_t start = 0, end; described < kChannels && (end = text.find('}', start)) != text.npos;
-         start = end + 1) {
-        sensors[described++].take(std::string_view(text).substr(start, end - start));
-    }
-    const auto isKnown = [](const BridgeSensor& sensor) {
-        return sensor.hasBridge() && std::ranges::find(kResistances, sensor.resistance, &Resistance::ohms) !=
-                                         std::end(kResistances);
-    };
-    if (described != kChannels || !std::ranges::all_of(sensors, isKnown)) {
+    NewSensors sensors;
+    if (!parse(toUtf8(wide.substr(0, wide.find(L'\0'))), sensors)) {
         return ErrorPropValueNotSpted;
     }
     const ErrorCode result = notify(access, setUp(sensors));
-    loadAdjustments();
+    if (!ZelFailed(result)) {
+        loadAdjustments();
+    }
     return result;
 }
 
-// Sends the settings that the sensors need, and keeps the sensors when the module has taken them.
-ErrorCode BridgeInputs::setUp(BridgeSensor (&sensors)[kChannels])
+// A program that describes one channel writes the others back as it has read them, with two decimals. Taken
+// at their word, these would lose their sensors.
+bool BridgeInputs::parse(std::string_view text, NewSensors& sensors) const
+{
+    for (uint32_t channel = 0; channel < kChannels; channel++) {
+        const size_t end = text.find('}');
+        if (end == text.npos) {
+            return false;
+        }
+        BridgeSensor sensor = m_sensors[channel];
+        sensor.take(text.substr(0, end));
+        if (!sensor.hasBridge() || !findResistance(sensor)) {
+            return false;
+        }
+        if (text.substr(0, end + 1) != describe(channel)) {
+            sensors[channel] = sensor;
+        }
+        text.remove_prefix(end + 1);
+    }
+    return true;
+}
+
+// Sends the settings that the sensors need, one after the other, and keeps the sensors when the module has
+// taken all.
+ErrorCode BridgeInputs::setUp(NewSensors& sensors)
 {
     ErrorCode warning = Success;
-    ChannelRequest request = currentSettings();
+    ChannelRequest wanted = currentSettings();
     for (uint32_t channel = 0; channel < kChannels; channel++) {
-        BridgeSensor& sensor = sensors[channel];
-        const double asked = sensor.excitation;
-        sensor.excitation = std::max(kHalfExcitation, std::min(kFullExcitation, asked));
+        if (!sensors[channel]) {
+            continue;
+        }
+        BridgeSensor& sensor = *sensors[channel];
         const VRG_INFO* range = findRange(sensor);
-        if (!range || sensor.excitation != asked) {
+        if (kExcitations.limit(sensor.excitation) != Success || !range) {
             warning = WarningPropValueOutOfRange;
         }
-        request.set(Connection, channel, uint32_t(sensor.bridge));
-        request.set(Bandwidth, channel,
-                    std::ranges::find(kResistances, sensor.resistance, &Resistance::ohms)->code);
-        request.set(Iepe, channel, sensor.excitation <= (kHalfExcitation + kFullExcitation) / 2);
-        request.set(Gain, channel, range ? range->Gain : kBridgeRanges[0].Gain);
+        wanted.set(Connection, channel, uint32_t(sensor.bridge));
+        wanted.set(Bandwidth, channel, findResistance(sensor)->code);
+        wanted.set(Iepe, channel, sensor.excitation <= (kExcitations.low + kExcitations.high) / 2);
+        wanted.set(Gain, channel, range ? range->Gain : kBridgeRanges[0].Gain);
     }
-    if (ErrorCode result = configure(request)) {
-        return result;
+    for (Setting setting : {Connection, Bandwidth, Iepe, Gain}) {
+        ChannelRequest request = currentSettings();
+        for (uint32_t channel = 0; channel < kChannels; channel++) {
+            request.set(setting, channel, wanted.settings[channel][setting]);
+        }
+        if (ErrorCode result = configure(request)) {
+            return result;
+        }
     }
     for (uint32_t channel = 0; channel < kChannels; channel++) {
-        const BridgeSensor& sensor = m_sensors[channel] = sensors[channel];
-        m_kernel.store(kGaugeFactors + channel * sizeof(double), sensor.gaugeFactor);
-        m_kernel.store(kPoissonRatios + channel * sizeof(double), sensor.poissonRatio);
-        m_kernel.store(kSensorKinds + channel * sizeof(SensorKind), sensor.kind);
+        if (sensors[channel]) {
+            keep(channel, *sensors[channel]);
+        }
     }
     return warning;
 }
 
-// The narrowest range that holds what the program expects; null when none does.
-const VRG_INFO* BridgeInputs::findRange(const BridgeSensor& sensor) const
+void BridgeInputs::keep(uint32_t channel, const BridgeSensor& sensor)
 {
-    double low = (sensor.lowest - sensor.offset) / sensor.factor;
-    double high = (sensor.highest - sensor.offset) / sensor.factor;
-    if (sensor.kind != SensorKind::Scaled) {
-        std::tie(low, high) = std::minmax({sensor.outputOf(sensor.lowest), sensor.outputOf(sensor.highest)});
-    }
-    const auto range = std::ranges::find_if(
-        kBridgeRanges, [=](const VRG_INFO& range) { return range.RangeLow < low && high < range.RangeHigh; });
-    return range != std::end(kBridgeRanges) ? range : nullptr;
-}
-
-// ---------------------------------------------------------------------------------------------
-// The module's controller
-
-// Each is for the kind of sensor that it was made with.
-void BridgeInputs::loadAdjustments()
-{
-    for (uint32_t channel = 0; channel < kChannels; channel++) {
-        const uint32_t first = kFirstRegister + channel * kRegisters;
-        uint32_t kind;
-        uint32_t offset;
-        uint32_t gain;
-        if (!readRegister(first + AdjustedKind, kind)) {
-            return;
-        }
-        if (SensorKind(kind) == m_sensors[channel].kind && readRegister(first + SensorOffset, offset) &&
-            readRegister(first + SensorGain, gain)) {
-            m_adjustments[channel] = {offset << 8, std::bit_cast<float>(gain)};
-        }
-    }
-}
-
-bool BridgeInputs::readRegister(uint32_t number, uint32_t& value) const
-{
-    ControlTransfer answer;
-    ControlTransfer command = {.request = 3, .address = 0x20, .data = {number}};
-    if (!ask({.request = 1, .address = 0x21}, answer) || !command.write(m_kernel, 1) ||
-        !ask({.request = 3, .address = 0x21}, answer)) {
-        return false;
-    }
-    value = answer.data[1];
-    return true;
-}
-
-// Until the controller is no longer busy
-bool BridgeInputs::ask(const ControlTransfer& question, ControlTransfer& answer) const
-{
-    for (uint32_t i = 0; i < kPatience; i++) {
-        answer = question;
-        if (!answer.read(m_kernel, 1)) {
-            return false;
-        }
-        if ((answer.data[0] & kBusy) == 0) {
-            return true;
-        }
-    }
-    return false;
+    m_sensors[channel] = sensor;
+    m_kernel.store(kGaugeFactors + channel * sizeof(double), sensor.gaugeFactor);
+    m_kernel.store(kPoissonRatios + channel * sizeof(double), sensor.poissonRatio);
+    m_kernel.store(kSensorKinds + channel * sizeof(SensorKind), sensor.kind);
 }

@@ -5,7 +5,6 @@
 
 #include "drivers/zelkoda/analog_input.h"
 #include "drivers/zelkoda/bridge_sensor.h"
-#include "drivers/zelkoda/control_transfer.h"
 
 // The output of a bridge, as a part of the voltage that excites it. The narrowest range comes first.
 constexpr VRG_INFO kBridgeRanges[] = {
@@ -30,7 +29,9 @@ constexpr CalibrationReference kBridgeReferences[] = {
 constexpr AiSpec kInputs268 = {
     .channels = 4,
     .ranges = kBridgeRanges,
-    .calibration = {.codes = 0x94, .shift = 8, .byExcitation = true, .references = kBridgeReferences},
+    .calibration = {.codes = 0x94, .codeSize = 4, .shift = 8, .references = kBridgeReferences},
+    .codeMask = 0xFFFFFFFF,
+    .codeBits = 32,
     .channelCount = 0x30,
     .connection = {.bytes = 0x34, .internal = true},
     .gain = {0x38},
@@ -43,45 +44,51 @@ constexpr FixedRate kRates268[] = {
     {400, 8}, {1200, 9}, {2400, 10}, {4800, 11}, {7200, 12}, {14400, 13}, {19200, 14}, {25600, 15},
 };
 
-constexpr BufferedInputSpec kClockedInputs268 = clockedInputs(0x15C, {.lowest = 2.5,
-                                                                      .highest = 25600,
-                                                                      .divider = 24,
-                                                                      .lessOne = false,
-                                                                      .shared = false,
-                                                                      .rates = kRates268,
-                                                                      .rateCode = 16});
+constexpr BufferedInputSpec kClockedInputs268 = clockedInputs<0x15C>(fixedClock(kRates268));
 
-class BridgeInputs : public KodaInputs {
+class BridgeInputs : public FixedRateInputs {
+    static constexpr uint32_t kChannels = kInputs268.channels;
+
+    // What all programs know of the sensors, for each channel. Only the plug-in writes it into the block.
+    static constexpr uint32_t kGaugeFactors = 0x44;
+    static constexpr uint32_t kPoissonRatios = 0x64;
+    static constexpr uint32_t kSensorKinds = 0x84;
+
 public:
-    using KodaInputs::KodaInputs;
+    static constexpr BlockRange kOwnSettings = {kGaugeFactors, kSensorKinds + kChannels * sizeof(SensorKind) -
+                                                                   kGaugeFactors};
 
-    ErrorCode reload() override;
+    BridgeInputs(DeviceModule& device, const AiSpec& spec, const BufferedInputSpec& bufferedSpec,
+                 std::span<const FixedRate> rates);
+
     void scale(const void* raw, double* values, uint32_t count, const ChannelList& scan,
                uint32_t position) const override;
 
 protected:
-    ErrorCode ownProperty(const PropertyAccess& access) override;
+    ErrorCode property(const PropertyAccess& access) override;
+    uint32_t calibrationPair(uint32_t channel, const VRG_INFO& range) const override;
 
 private:
-    static constexpr uint32_t kChannels = kInputs268.channels;
-
     // What the module keeps of a sensor that was adjusted
     struct Adjustment {
         uint32_t offset = 0; // at its place in a sample
         float gain = 1;
     };
+    // What a program has written; nothing for a channel that stays as it is.
+    using NewSensors = std::array<std::optional<BridgeSensor>, kChannels>;
 
     BridgeSensor sensorInForce(uint32_t channel) const;
-    ErrorCode setUp(BridgeSensor (&sensors)[kChannels]);
-    const VRG_INFO* findRange(const BridgeSensor& sensor) const;
+    SensorKind sharedKind(uint32_t channel) const;
+    std::string describe(uint32_t channel) const;
 
     ErrorCode readKinds(const PropertyAccess& access) const;
     ErrorCode readDescription(const PropertyAccess& access) const;
     ErrorCode writeDescription(const PropertyAccess& access);
+    bool parse(std::string_view text, NewSensors& sensors) const;
+    ErrorCode setUp(NewSensors& sensors);
+    void keep(uint32_t channel, const BridgeSensor& sensor);
 
-    void loadAdjustments();
-    bool readRegister(uint32_t number, uint32_t& value) const;
-    bool ask(const ControlTransfer& question, ControlTransfer& answer) const;
+    ErrorCode loadAdjustments();
 
     BridgeSensor m_sensors[kChannels];
     Adjustment m_adjustments[kChannels];

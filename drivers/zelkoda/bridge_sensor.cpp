@@ -3,13 +3,38 @@
 #include <charconv>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 namespace {
 
-constexpr double kNone = std::numeric_limits<double>::quiet_NaN();
+double noValue(double, double, double)
+{
+    return std::numeric_limits<double>::quiet_NaN();
+}
 
-// Ways to wire strain gauges
-enum Method : int32_t { Full1 = 0, Full2 = 1, Full3 = 2, Half1 = 3, Half2 = 4 };
+// Ways to wire strain gauges. x is the output, e the strain, g the gauge factor and v the Poisson ratio.
+struct WiringRow {
+    MeasureType bridge;
+    std::optional<int32_t> method; // none: any
+    BridgeSensor::Wiring wiring;
+};
+
+// clang-format off
+constexpr WiringRow kWirings[] = {
+    {MeasureQuarterBridge, {}, {[](double x, double g, double)   { return -4 * x / (g * (1 + 2 * x)); },
+                                [](double e, double g, double)   { return -g * e / (2 * g * e + 4); }}},
+    {MeasureHalfBridge,    3,  {[](double x, double g, double v) { return -4 * x / (g * (1 + v - 2 * x * (v - 1))); },
+                                [](double e, double g, double v) { return g * e * (v + 1) / (2 * g * e * (v - 1) - 4); }}},
+    {MeasureHalfBridge,    4,  {[](double x, double g, double)   { return -2 * x / g; },
+                                [](double e, double g, double)   { return -0.5 * g * e; }}},
+    {MeasureFullBridge,    0,  {[](double x, double g, double)   { return -x / g; },
+                                [](double e, double g, double)   { return -g * e; }}},
+    {MeasureFullBridge,    1,  {[](double x, double g, double v) { return -2 * x / (g * (1 + v)); },
+                                [](double e, double g, double v) { return -0.5 * g * e * (v + 1); }}},
+    {MeasureFullBridge,    2,  {[](double x, double g, double v) { return -x / (g * (1 + v - x * (v - 1))); },
+                                [](double e, double g, double v) { return -g * e * ((v + 1) - e * (v - 1)); }}},
+};
+// clang-format on
 
 // The number at the beginning of a text, 0 when there is none.
 template <class Number>
@@ -24,7 +49,7 @@ Number numberAt(std::string_view text)
     return std::isfinite(double(number)) ? number : 0;
 }
 
-// What stands behind a key; null when the field does not have it.
+// What stands behind a key; false when the field does not have it.
 bool find(std::string_view field, std::string_view key, std::string_view& value)
 {
     const size_t at = field.find(key);
@@ -64,66 +89,25 @@ std::string twoDecimals(double number)
 
 } // namespace
 
-double BridgeSensor::strainOf(double x) const
+BridgeSensor::Wiring BridgeSensor::wiring() const
 {
-    const double g = gaugeFactor;
-    const double v = poissonRatio;
-    if (g == 0) {
-        return kNone;
-    }
-    if (bridge == MeasureQuarterBridge) {
-        return -4 * x / (g * (1 + 2 * x));
-    }
-    if (bridge == MeasureHalfBridge) {
-        switch (method) {
-        case Half1:
-            return -4 * x / (g * (1 + v - 2 * x * (v - 1)));
-        case Half2:
-            return -2 * x / g;
-        default:
-            return kNone;
+    for (const WiringRow& row : kWirings) {
+        if (row.bridge == bridge && row.method.value_or(method) == method) {
+            return {gaugeFactor != 0 ? row.wiring.strainOf : noValue, row.wiring.outputOf};
         }
     }
-    switch (method) {
-    case Full1:
-        return -x / g;
-    case Full2:
-        return -2 * x / (g * (1 + v));
-    case Full3:
-        return -x / (g * (1 + v - x * (v - 1)));
-    default:
-        return kNone;
-    }
+    return {noValue, noValue};
 }
 
-double BridgeSensor::outputOf(double strain) const
+Bounds BridgeSensor::expectedOutputs() const
 {
-    const double g = gaugeFactor;
-    const double v = poissonRatio;
-    const double gs = g * strain;
-    if (bridge == MeasureQuarterBridge) {
-        return -gs / (2 * gs + 4);
+    if (kind == SensorKind::Scaled) {
+        return {(lowest - offset) / factor, (highest - offset) / factor};
     }
-    if (bridge == MeasureHalfBridge) {
-        switch (method) {
-        case Half1:
-            return gs * (v + 1) / (2 * gs * (v - 1) - 4);
-        case Half2:
-            return -0.5 * gs;
-        default:
-            return kNone;
-        }
-    }
-    switch (method) {
-    case Full1:
-        return -gs;
-    case Full2:
-        return -0.5 * gs * (v + 1);
-    case Full3:
-        return -gs * ((v + 1) - strain * (v - 1));
-    default:
-        return kNone;
-    }
+    const Formula outputOf = wiring().outputOf;
+    const double first = outputOf(lowest, gaugeFactor, poissonRatio);
+    const double second = outputOf(highest, gaugeFactor, poissonRatio);
+    return {std::min(first, second), std::max(first, second)};
 }
 
 std::string BridgeSensor::describe() const

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "zelkctrl.h"
+#include "drivers/common/device/bounds.h"
 
 enum class SensorKind : int32_t { StrainGauge = 0, Scaled = 1 };
 
@@ -34,9 +34,16 @@ struct BridgeSensor {
         return bridge == MeasureFullBridge || bridge == MeasureHalfBridge || bridge == MeasureQuarterBridge;
     }
 
-    // NaN when there is no such way to wire the bridge, or no gauge factor.
-    double strainOf(double output) const;
-    double outputOf(double strain) const;
+    // From the output of a strain gauge's bridge to the strain and back, with its gauge factor and its
+    // Poisson ratio. The strain is NaN when there is no such way to wire the bridge, or no gauge factor.
+    using Formula = double (*)(double value, double gaugeFactor, double poissonRatio);
+    struct Wiring {
+        Formula strainOf;
+        Formula outputOf;
+    };
+    Wiring wiring() const;
+    // Of the bridge, for the lowest and the highest reading.
+    Bounds expectedOutputs() const;
 
     // "{type:2;vex:5.00;...}", as programs read and write it. They may leave out what shall stay, but for
     // resistance, gauge factor and Poisson ratio.

@@ -42,7 +42,9 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             },
         .modules =
             {
-                part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog2>,
+                part<Routing, kRouting>,
+                part<SignalFilter>,
+                part<Watchdog, kWatchdog2>,
                 // @ao
                 // @dio
                 part<KodaLines, kLines161>,
@@ -65,7 +67,9 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             },
         .modules =
             {
-                part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog6>,
+                part<Routing, kRouting>,
+                part<SignalFilter>,
+                part<Watchdog, kWatchdog6>,
                 // @ao
                 // @dio
                 part<KodaLines, kLines173>,
@@ -83,7 +87,9 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = kHead,
         .modules =
             {
-                part<Routing, kRouting>, part<SignalFilter>, part<Watchdog, kWatchdog2>,
+                part<Routing, kRouting>,
+                part<SignalFilter>,
+                part<Watchdog, kWatchdog2>,
                 // @ao
                 // @dio
                 part<KodaLines, kLines185>,
@@ -101,12 +107,13 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = kHead,
         .ownSettings =
             {
-                {0x64, 112}, // what broken sensors return
+                Koda214Inputs::kOwnSettings,
             },
         .modules =
             {
-                part<Routing, kOlderRouting>, part<SignalFilter>,
-                part<Koda214Inputs, kInputs214, kClockedInputs214>,
+                part<Routing, kOlderRouting>,
+                part<SignalFilter>,
+                part<Koda214Inputs, kInputs214, kClockedInputs214, kRates214>,
                 // @ao
                 // @dio
                 // @ct
@@ -123,12 +130,13 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = kHead,
         .ownSettings =
             {
-                {0x44, 32},  // value ranges
-                {0xA4, 160}, // what broken sensors return
+                Koda226Inputs::kRangeTypes,
+                Koda226Inputs::kBurnoutSettings,
             },
         .modules =
             {
-                part<Routing, kRouting>, part<SignalFilter>,
+                part<Routing, kRouting>,
+                part<SignalFilter>,
                 part<Koda226Inputs, kInputs226, kClockedInputs226>,
                 // @ao
                 // @dio
@@ -146,7 +154,9 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = kHead,
         .modules =
             {
-                part<Routing, kRouting>, part<SignalFilter>, part<KodaInputs, kInputs238, kClockedInputs238>,
+                part<Routing, kRouting>,
+                part<SignalFilter>,
+                part<Koda238Inputs, kInputs238, kClockedInputs238>,
                 // @ao
                 // @dio
                 // @ct
@@ -163,7 +173,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = kHead,
         .modules =
             {
-                part<Routing, kRouting>, part<SignalFilter>,
+                part<Routing, kRouting>,
+                part<SignalFilter>,
                 // @ao
                 part<Koda249Outputs>,
                 // @dio
@@ -181,7 +192,9 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = kHead,
         .modules =
             {
-                part<Routing, kRouting>, part<SignalFilter>, part<KodaInputs, kInputs253, kClockedInputs253>,
+                part<Routing, kRouting>,
+                part<SignalFilter>,
+                part<KodaInputs, kInputs253, kClockedInputs253>,
                 // @ao
                 // @dio
                 // @ct
@@ -198,12 +211,13 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = kHead,
         .ownSettings =
             {
-                {0x44, 80}, // gauge factors, Poisson ratios and kinds of sensors
+                BridgeInputs::kOwnSettings,
             },
         .modules =
             {
-                part<Routing, kRouting>, part<SignalFilter>,
-                part<BridgeInputs, kInputs268, kClockedInputs268>,
+                part<Routing, kRouting>,
+                part<SignalFilter>,
+                part<BridgeInputs, kInputs268, kClockedInputs268, kRates268>,
                 // @ao
                 // @dio
                 // @ct

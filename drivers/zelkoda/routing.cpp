@@ -2,11 +2,10 @@
 
 #include <algorithm>
 
+#include "drivers/zelkoda/control_transfer.h"
 #include "linux/ioctls.h"
 
 namespace {
-
-constexpr uint32_t kSlotAt = 0x1C; // in the block: the module's slot in the chassis
 
 constexpr uint32_t kSlots = 16;
 constexpr uint32_t kSlotsWithClock = 4;
@@ -46,7 +45,7 @@ Routing::Routing(DeviceModule& device, const RoutingSpec& spec)
     : ModulePart(device)
     , m_spec(spec)
 {
-    const uint32_t slot = m_kernel.read<uint32_t>(kSlotAt);
+    const uint32_t slot = slotOf(m_kernel);
     const SignalDrop sources[] = {
         SignalChassisLine1,        SignalChassisLine0,      SignalSlotTrigger0 + slot,
         SignalSlotTrigger0 + slot, SignalSlotStart0 + slot, SignalSlotConvertClock0 + slot,

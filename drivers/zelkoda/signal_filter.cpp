@@ -56,6 +56,9 @@ ErrorCode SignalFilter::write(const PropertyAccess& access) const
     if (ErrorCode result = access.take(time)) {
         return result;
     }
+    if (isnan(time)) {
+        return ErrorPropValueNotSpted;
+    }
     time *= kNanoseconds;
     Request filter = {.command = Request::Write, .enabled = time != 0};
     if (time > 0) {

@@ -20,12 +20,12 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .blockSize = 37344,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
         .registerPages = 1,
-        .timeBase = {.hostTime = 0x54, .origin = 0x4C, .counter = 0xC0, .frequency = 100e6},
+        .timeBase = kTimeBase,
         .privateRegion = {.capacity = 128, .address = 0x7FF000, .pauses = 5000},
         .modules =
             {
-                only<ProductKX606A>(part<AiModule, kInputs16, kClockedInputs>),
-                only<ProductKX606LA>(part<AiModule, kInputs8, kClockedInputs>),
+                only<ProductKX606A>(part<Kx606Inputs, kInputs16, kClockedInputs>),
+                only<ProductKX606LA>(part<Kx606Inputs, kInputs8, kClockedInputs>),
                 // @ao
                 // @dio
                 // @ct

@@ -5,77 +5,156 @@
 namespace {
 
 // The clock of instant reads in the shared block. Only the plug-in writes it.
-enum InstantClock : uint32_t { Rate = 0x90, Source = 0x98, Ratio = 0x9C, Tuning = 0xA0, Octave = 0xA4 };
+constexpr uint32_t kReadRate = 0x90;
+constexpr uint32_t kReadSource = 0x98;
+constexpr uint32_t kReadRatio = 0x9C;
+constexpr uint32_t kReadTuning = 0xA0;
+constexpr uint32_t kReadOctave = 0xA4;
+
+// Further words of the block
+constexpr uint32_t kAvailable = 0x160; // unread samples
+constexpr uint32_t kEndCount = 0x164;  // unless it holds 0, a record also ends after so many samples
+
+constexpr uint32_t kEndMark = 0x10000000; // in the flags of a record
 
 // Registers of the clock
 constexpr uint32_t kSource = 0x190; // 1: from outside
 constexpr uint32_t kTuning = 0x194;
 constexpr uint32_t kLoad = 0x198;
-constexpr uint32_t kDividers = 0x19C; // the octave in bits 0 to 4, the ratio in bits 24 and 25
+constexpr uint32_t kDividers = 0x19C;
 
-constexpr uint32_t kDividerBits = 0x0300001F;
+constexpr uint32_t kOctaveBits = 0x0000001F; // in the dividers
+constexpr uint32_t kRatioBits = 0x03000000;
+constexpr uint32_t kRatioShift = 24;
 constexpr uint32_t kDividersOn = 0x04000000;
 constexpr uint32_t kLoadAll = 0x06000000;
+
 constexpr uint32_t kSettlingTime = 500'000; // microseconds
+
+uint32_t dividerBits(uint32_t octave, uint32_t ratio)
+{
+    return (octave & kOctaveBits) | (ratio << kRatioShift & kRatioBits);
+}
 
 } // namespace
 
-void Kx621Inputs::loadClock(uint32_t source, uint32_t ratio, uint32_t tuning, uint32_t octave)
+// ---------------------------------------------------------------------------------------------
+// The clock
+
+// A calibration may have set it otherwise since it was loaded.
+bool Kx621Inputs::holds(const Clock& clock) const
 {
-    const uint32_t external = source != SignalInternalClock;
-    const uint32_t dividers = (octave | ratio << 24) & kDividerBits;
-    if (m_registers.read<uint32_t>(kSource) == external && m_registers.read<uint32_t>(kTuning) == tuning &&
-        (m_registers.read<uint32_t>(kDividers) & kDividerBits) == dividers) {
-        return;
-    }
-    m_registers.write(kSource, external);
-    m_registers.write(kTuning, tuning);
-    m_registers.write(kLoad, kLoadAll);
-    m_registers.write(kDividers, dividers | kDividersOn);
-    zelPlatform.pause(kSettlingTime);
+    return m_registers.read<uint32_t>(kSource) == (clock.source != SignalInternalClock) &&
+           m_registers.read<uint32_t>(kTuning) == clock.tuning &&
+           (m_registers.read<uint32_t>(kDividers) & (kOctaveBits | kRatioBits)) ==
+               dividerBits(clock.octave, clock.ratio);
 }
 
-ErrorCode Kx621Inputs::prepareClock()
+ErrorCode Kx621Inputs::afterPrepare()
 {
     const InputSettings settings = m_buffered.settingsInForce();
-    const Synthesizer& clock = m_bufferedSpec.synthesizer;
-    loadClock(settings.get(m_bufferedSpec.settings.clockSource), settings.get(clock.codes[0]),
-              settings.get(clock.tuning), settings.get(clock.codes[1]));
+    const Clock clock = {settings.get<SignalDrop>(m_bufferedSpec.settings.clockSource),
+                         settings.get(m_synthesizer.codes[0]), settings.get(m_synthesizer.tuning),
+                         settings.get(m_synthesizer.codes[1])};
+    if (m_loaded == Loaded::ForAcquisition && holds(clock)) {
+        return Success;
+    }
+    m_loaded = Loaded::ForAcquisition;
+    m_registers.write<uint32_t>(kSource, clock.source != SignalInternalClock);
+    m_registers.write(kTuning, clock.tuning);
+    m_registers.write(kLoad, kLoadAll);
+    m_registers.write(kDividers, dividerBits(clock.octave, clock.ratio) | kDividersOn);
+    zelPlatform.pause(kSettlingTime);
     return Success;
 }
 
 // Whoever owns the card decides about its clock.
-ErrorCode Kx621Inputs::prepareRead(const ChannelList&)
+void Kx621Inputs::loadReadClock()
 {
-    if (m_kernel.writable()) {
-        loadClock(m_kernel.read<uint32_t>(Source), m_kernel.read<uint32_t>(Ratio),
-                  m_kernel.read<uint32_t>(Tuning), m_kernel.read<uint32_t>(Octave));
+    const Clock clock = {m_kernel.read<SignalDrop>(kReadSource), m_kernel.read<uint32_t>(kReadRatio),
+                         m_kernel.read<uint32_t>(kReadTuning), m_kernel.read<uint32_t>(kReadOctave)};
+    if (!m_kernel.writable() || (m_loaded == Loaded::ForReads && holds(clock))) {
+        return;
     }
-    return Success;
+    m_loaded = Loaded::ForReads;
+    m_registers.replaceBits(kDividers, kOctaveBits, dividerBits(clock.octave, 0));
+    m_registers.replaceBits(kDividers, kRatioBits, dividerBits(0, clock.ratio));
+    m_registers.replaceBits(kDividers, kDividersOn, kDividersOn);
+    m_registers.write<uint32_t>(kSource, clock.source != SignalInternalClock);
+    m_registers.write(kTuning, clock.tuning);
+    m_registers.replaceBits(kLoad, kLoadAll, kLoadAll);
+    zelPlatform.pause(kSettlingTime);
 }
 
-ErrorCode Kx621Inputs::ownProperty(const PropertyAccess& access)
+ErrorCode Kx621Inputs::readChannels(uint32_t start, uint32_t count, void* raw, double* scaled)
+{
+    loadReadClock();
+    return AiModule::readChannels(start, count, raw, scaled);
+}
+
+// Instant reads take the source that programs choose for clocked acquisition.
+void Kx621Inputs::settingWritten(uint32_t offset, InputSettings& settings)
+{
+    if (offset == m_bufferedSpec.settings.clockSource) {
+        m_kernel.store(kReadSource, settings.get(offset));
+    }
+}
+
+ErrorCode Kx621Inputs::property(const PropertyAccess& access)
 {
     if (access.id != CFG_SaiAutoConvertClockRate) {
-        return ErrorPropNotSpted;
+        return AiModule::property(access);
     }
-    if (access.reads()) {
-        return access.answer(m_kernel.read<double>(Rate));
-    }
-    double asked;
-    if (ErrorCode result = access.take(asked)) {
+    return access.reads() ? access.answer(m_kernel.read<double>(kReadRate)) : writeReadRate(access);
+}
+
+ErrorCode Kx621Inputs::writeReadRate(const PropertyAccess& access)
+{
+    double rate;
+    if (ErrorCode result = access.take(rate)) {
         return result;
     }
-    double rate;
+    const ErrorCode warning = m_bufferedSpec.clock.rates.limit(rate);
     InputSettings words;
-    const ErrorCode result = adjustRate(asked, 1, 1, rate, &words);
-    const Synthesizer& clock = m_bufferedSpec.synthesizer;
-    m_kernel.store(Rate, rate);
-    m_kernel.store(Ratio, words.get(clock.codes[0]));
-    m_kernel.store(Tuning, words.get(clock.tuning));
-    m_kernel.store(Octave, words.get(clock.codes[1]));
+    m_kernel.store(kReadRate, setClock(rate, {1, 1}, words));
+    m_kernel.store(kReadRatio, words.get(m_synthesizer.codes[0]));
+    m_kernel.store(kReadTuning, words.get(m_synthesizer.tuning));
+    m_kernel.store(kReadOctave, words.get(m_synthesizer.codes[1]));
     if (m_buffered.state() != Running) {
-        prepareRead({});
+        loadReadClock();
     }
-    return result;
+    return warning;
+}
+
+// ---------------------------------------------------------------------------------------------
+// The ring
+
+RingProgress::Unread CountedRing::unread() const
+{
+    return {std::min(m_kernel.read<uint32_t>(kAvailable), length()), current().offset};
+}
+
+// A record can also end after its last sample was read.
+RingProgress::Read CountedRing::read(uint32_t wanted) const
+{
+    const Record now = current();
+    const auto count = uint32_t(std::min<uint64_t>({wanted, now.unread, length()}));
+    const bool marked = count == now.unread && (now.closed || (now.flags & kEndMark) != 0);
+    const uint32_t endCount = m_kernel.read<uint32_t>(kEndCount);
+    return {count, now.offset, marked || (endCount != 0 && now.read + count >= endCount)};
+}
+
+void CountedRing::take(uint32_t count)
+{
+    RecordRing::take(count);
+    m_kernel.lowerCounter(kAvailable, count);
+}
+
+uint64_t CountedRing::skipLost()
+{
+    const uint64_t lost = RecordRing::skipLost();
+    if (lost != 0) {
+        m_kernel.lowerCounter(kAvailable, uint32_t(lost));
+    }
+    return lost;
 }

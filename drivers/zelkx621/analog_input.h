@@ -2,8 +2,10 @@
 #ifndef KX621_ANALOG_INPUT_H
 #define KX621_ANALOG_INPUT_H
 
-#include "drivers/common/analog/ai_module.h"
 #include "drivers/common/analog/vibration_inputs.h"
+#include "drivers/common/clocked/record_ring.h"
+
+constexpr TimeBaseSpec kTimeBase = {.hostTime = 0x64, .origin = 0x5C, .counter = 0x1E8, .frequency = 25e6};
 
 constexpr VRG_INFO kInputRanges[] = {
     {V_Neg10To10, 0, -10, 10}, {V_Neg5To5, 1, -5, 5},          {V_Neg2To2, 2, -2, 2},
@@ -16,21 +18,38 @@ constexpr AiSpec inputs(uint32_t channels)
         .channels = channels,
         .ranges = kInputRanges,
         .codeMask = 0xFFFFFF00,
+        .codeBits = 32,
         .sampleRegisters = {.first = 0x1A0, .step = 4},
         .channelCount = 0x8C,
         .connection = {0x6C, values(ConnectionDifferential, ConnectionPseudoDifferential)},
         .gain = {0x74},
         .coupling = {0x7C, values(CouplingDirect, CouplingCapacitive)},
         .iepe = {0x84, values(IepeOff, IepeLevel1, IepeLevel2)},
-        .autoConvert = {.clockSource = 0x98},
+        .triggerLevel = kVibrationLevel,
+        .triggerHysteresis = {.value = 32,
+                              .code = 20,
+                              .bounds = Bounds{0, 1},
+                              .scale = {0.5, 0xFFFFFF, 0xFFFFFF}},
     };
 }
 constexpr AiSpec kInputs8 = inputs(8);
 constexpr AiSpec kInputs4 = inputs(4);
 
-constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalReference};
-constexpr uint32_t kTriggerSources[] = {SignalNone, SignalExternalTrigger0};
-constexpr uint32_t kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1};
+constexpr SignalDrop kClockSources[] = {SignalInternalClock, SignalExternalReference};
+
+// Beside the channels that it has, the smaller card takes those of the larger one.
+constexpr SignalDrop kTriggerSources[] = {SignalNone,
+                                          SignalExternalTrigger0,
+                                          SignalAnalogInput0 + 4,
+                                          SignalAnalogInput0 + 5,
+                                          SignalAnalogInput0 + 6,
+                                          SignalAnalogInput0 + 7};
+constexpr SignalDrop kTrigger1Sources[] = {SignalNone,
+                                           SignalExternalTrigger1,
+                                           SignalAnalogInput0 + 4,
+                                           SignalAnalogInput0 + 5,
+                                           SignalAnalogInput0 + 6,
+                                           SignalAnalogInput0 + 7};
 
 // The codes select a ratio and an octave.
 constexpr SynthesizerBand kClockBands[] = {
@@ -39,42 +58,76 @@ constexpr SynthesizerBand kClockBands[] = {
     {54000, 256, {0, 0}}, {108000, 128, {1, 0}}, {216000, 64, {2, 0}},
 };
 
+constexpr Synthesizer kSynthesizer = {
+    .bands = kClockBands, .reference = 100e6, .tuningBits = 32, .tuning = 32, .codes = {28, 36}};
+
+constexpr RecordRingLayout kInputRecords = {
+    .table = 0x178,
+    .entries = 1024,
+    .record = {.size = 20,
+               .flags = 4,
+               .closed = 0x08000000,
+               .offset = 16,
+               .written = 8,
+               .read = 12,
+               .countSize = 4},
+    .timeBase = kTimeBase,
+    .current = 0x16C,
+    .recordCount = 0x168,
+};
+
+// A word of the block counts the unread samples, and a record can end before it is closed.
+class CountedRing : public RecordRing {
+public:
+    using RecordRing::RecordRing;
+
+    Unread unread() const override;
+    Unread unreadAtStop() const override { return unread(); }
+    Read read(uint32_t wanted) const override;
+    void take(uint32_t count) override;
+    uint64_t skipLost() override;
+};
+
 constexpr BufferedInputSpec kClockedInputs = {
+    .kind = kAnalogInput,
     .settings = kVibrationSettings,
     .state = {.settings = 0xA8, .state = 0x134, .length = 0x13C, .overrun = 0x158, .events = 0x519C},
-    .records = {.records = 0x178,
-                .record = kShortStampedRecord,
-                .timeStamp = {.tick = 4e-8, .origin = 0x5C, .hostTime = 0x64},
-                .current = 0x16C,
-                .recordCount = 0x168,
-                .available = 0x160,
-                .endCount = 0x164},
-    .kernelRing = true,
-    .sizing = {.repeats = RingRepeats::UpToCycles},
+    .sampleSize = 4,
+    .ring = RingMemory::Kernel,
+    .progress = progress<CountedRing, kInputRecords>,
+    .sizing = {.mostSamples = 0x780000, .repeats = repeatUpToCycles},
     .clockSources = kClockSources,
-    .clock = {.lowest = 100, .highest = 216e3, .shared = false},
-    .synthesizer =
-        {.bands = kClockBands, .reference = 100e6, .tuningBits = 32, .tuning = 32, .codes = {28, 36}},
-    .triggers = {.sources = {kTriggerSources, kTrigger1Sources},
-                 .hysteresisLimit = 1,
-                 .delay = DelayCount::Unlimited,
-                 .scale = {.codesPerHysteresis = 0xFFFFFF},
-                 .levelBits = 24},
+    .clock = {.rates = {100, 216e3}},
+    .triggers = {.sources = {kTriggerSources, kTrigger1Sources}},
 };
 
 // One clock serves instant reads and clocked acquisition. It takes half a second to settle.
-class Kx621Inputs : public AiModule {
+class Kx621Inputs : public VibrationInputs {
 public:
-    using AiModule::AiModule;
+    using VibrationInputs::VibrationInputs;
 
-    ErrorCode prepareClock() override;
+    void settingWritten(uint32_t offset, InputSettings& settings) override;
+    ErrorCode afterPrepare() override;
+    ErrorCode beforeStart(RunMode&) override { return afterPrepare(); }
 
 protected:
-    ErrorCode prepareRead(const ChannelList& scan) override;
-    ErrorCode ownProperty(const PropertyAccess& access) override;
+    ErrorCode property(const PropertyAccess& access) override;
+    ErrorCode readChannels(uint32_t start, uint32_t count, void* raw, double* scaled) override;
 
 private:
-    void loadClock(uint32_t source, uint32_t ratio, uint32_t tuning, uint32_t octave);
+    struct Clock {
+        SignalDrop source;
+        uint32_t ratio;
+        uint32_t tuning;
+        uint32_t octave;
+    };
+    enum class Loaded { Nothing, ForReads, ForAcquisition };
+
+    ErrorCode writeReadRate(const PropertyAccess& access);
+    bool holds(const Clock& clock) const;
+    void loadReadClock();
+
+    Loaded m_loaded = Loaded::Nothing;
 };
 
 #endif

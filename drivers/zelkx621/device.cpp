@@ -21,11 +21,11 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .blockSize = 20912,
         .head = {.boardId = 0x10, .boardVersion = 0x1C, .interrupt = 0x28, .baseAddresses = {0x2C, 32}},
         .registerPages = 1,
-        .timeBase = {.hostTime = 0x64, .origin = 0x5C, .counter = 0x1E8, .frequency = 25e6},
+        .timeBase = kTimeBase,
         .modules =
             {
-                only<ProductKX621>(part<Kx621Inputs, kInputs8, kClockedInputs>),
-                only<ProductKX621L>(part<Kx621Inputs, kInputs4, kClockedInputs>),
+                only<ProductKX621>(part<Kx621Inputs, kInputs8, kClockedInputs, kSynthesizer>),
+                only<ProductKX621L>(part<Kx621Inputs, kInputs4, kClockedInputs, kSynthesizer>),
                 // @ao
                 // @dio
                 part<DioModule, kDigitalLines>,

@@ -2,7 +2,10 @@
 #ifndef KX648_ANALOG_INPUT_H
 #define KX648_ANALOG_INPUT_H
 
-#include "drivers/common/analog/ai_module.h"
+#include "drivers/common/analog/auto_convert.h"
+#include "drivers/common/clocked/record_ring.h"
+
+constexpr TimeBaseSpec kTimeBase = {.hostTime = 0x50, .origin = 0x48, .counter = 0xD0, .frequency = 100e6};
 
 constexpr VRG_INFO kInputRanges[] = {
     {V_Neg10To10, 0, -10, 10}, {V_Neg5To5, 1, -5, 5},     {V_Neg2To2, 2, -2, 2},
@@ -11,61 +14,76 @@ constexpr VRG_INFO kInputRanges[] = {
 
 constexpr AiSpec kInputs = {
     .channels = 32,
-    .paired = true,
-    .pairTest = PairTest::None,
+    .pairs = Pairs::Untested,
     .ranges = kInputRanges,
-    .map = MapShape::LineOrCurrent,
-    .calibration = {.codes = 156, .shift = 14, .byGain = true},
+    .calibration = {.codes = 156, .codeSize = 4, .shift = 14},
     .codeMask = 0xFFFFC000,
+    .codeBits = 32,
     .sampleRegisters = {.first = 0x154, .step = 8},
-    .countWritten = ErrorPropReadOnly,
     .channelCount = 152,
     .connection = {88, values(ConnectionSingleEnded, ConnectionDifferential)},
     .gain = {120},
-    .autoConvert = {.rate = 188, .divider = 196, .start = 200, .count = 204},
+    .triggerLevel = {.value = 24, .code = 16, .bits = 18, .readBack = ReadBack::AsCoded},
+    .triggerHysteresis = {.value = 32, .code = 20, .bits = 10, .readBack = ReadBack::AsCoded},
 };
 
-constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalClock, SignalAuxiliaryClock};
-constexpr uint32_t kTriggerSources[] = {SignalNone, SignalExternalTrigger0, SignalAuxiliaryTrigger2};
-constexpr uint32_t kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1, SignalAuxiliaryTrigger3};
+constexpr AutoConvertLayout kAutoConvert = {.rate = 188, .divider = 196, .start = 200, .count = 204};
+
+constexpr SignalDrop kClockSources[] = {SignalInternalClock, SignalExternalClock, SignalAuxiliaryClock};
+constexpr SignalDrop kTriggerSources[] = {SignalNone, SignalExternalTrigger0, SignalAuxiliaryTrigger2};
+constexpr SignalDrop kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1, SignalAuxiliaryTrigger3};
+
+constexpr RecordRingLayout kInputRecords = {
+    .table = 404,
+    .entries = 1024,
+    .record = kStampedRecord,
+    .timeBase = kTimeBase,
+    .current = 392,
+    .last = 396,
+    .recordCount = 388,
+    .hold = 356,
+    .unit = 364,
+};
 
 constexpr BufferedInputSpec kClockedInputs = {
-    .settings = {.size = 128, .triggers = {48, 88}},
+    .kind = kAnalogInput,
+    .settings = pciInputSettings(128, 48, 88),
     .state = {.settings = 212, .state = 344, .length = 348, .overrun = 372, .events = 29080},
-    .records = {.records = 404,
-                .record = kStampedRecord,
-                .timeStamp = {.tick = 1e-8, .origin = 72, .hostTime = 80},
-                .current = 392,
-                .last = 396,
-                .recordCount = 388,
-                .hold = 356,
-                .unit = 364},
-    .kernelRing = true,
+    .sampleSize = 4,
+    .ring = RingMemory::Kernel,
+    .progress = progress<RecordRing, kInputRecords>,
+    .sizing = {.mostSamples = 0x780000, .repeats = repeatForASecond},
     .clockSources = kClockSources,
-    .clock = {.lowest = 0.023, .highest = 1e6, .timeBase = 100e6, .divider = 28, .exact = true},
+    .clock = {.rates = {0.023, 1e6},
+              .sharing = RateSharing::Even,
+              .timeBase = 100e6,
+              .divider = 28,
+              .lessOne = true,
+              .reportsDividedRate = true},
     .scanWraps = true,
-    .triggers = {.sources = {kTriggerSources, kTrigger1Sources},
-                 .levelBits = 18,
-                 .hysteresisBits = 10,
-                 .quantized = QuantizedLevels::Read},
+    .triggers = {.sources = {kTriggerSources, kTrigger1Sources}, .delay = DelayCount::Signed},
 };
 
-// The card converts its channels over and over for instant reads, at a pace that programs can set.
-class Kx648Inputs : public AiModule {
+class Kx648Inputs : public AutoConvertInputs {
 public:
-    using AiModule::AiModule;
+    using AutoConvertInputs::AutoConvertInputs;
+
+    // The channels that are really scanned share the rates.
+    Bounds rateBounds(const ScanCounts& counts) const override
+    {
+        return AiModule::rateBounds({counts.scanned, counts.scanned});
+    }
 
 protected:
-    ErrorCode prepareRead(const ChannelList& scan) override;
-    ErrorCode ownProperty(const PropertyAccess& access) override;
-    void autoConvertChanged() override;
+    ErrorCode property(const PropertyAccess& access) override;
+    ErrorCode readChannels(uint32_t start, uint32_t count, void* raw, double* scaled) override;
+    void drawMap(uint32_t channel, const VRG_INFO& range, SCALE_TABLE* table) const override;
+    uint32_t calibrationPair(uint32_t channel, const VRG_INFO& range) const override;
+    void storePace(double rate) override;
+    void loadPace() override;
 
 private:
-    void replaceBits(uint32_t offset, uint32_t mask, uint32_t value);
     void switchChannels(bool on);
-    void startConversions();
-
-    bool m_paceChanged = false; // while a clocked acquisition had the converters
 };
 
 #endif

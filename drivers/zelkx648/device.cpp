@@ -16,10 +16,10 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .blockSize = 29100,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x20, .baseAddresses = {0x24, 24}},
         .registerPages = 1,
-        .timeBase = {.hostTime = 0x50, .origin = 0x48, .counter = 0xD0, .frequency = 100e6},
+        .timeBase = kTimeBase,
         .modules =
             {
-                part<Kx648Inputs, kInputs, kClockedInputs>,
+                part<Kx648Inputs, kInputs, kClockedInputs, kAutoConvert>,
                 // @ao
                 // @dio
                 // @ct

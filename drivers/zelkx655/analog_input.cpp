@@ -6,7 +6,30 @@ namespace {
 constexpr uint32_t kRunning = 1;
 constexpr uint32_t kTriggered = 0x100;
 
+// Words of the shared block
+constexpr uint32_t kAnyCount = 0x144;
+constexpr uint32_t kUnit = 0x148;
+
 } // namespace
+
+RingProgress::Unread UnitRing::unread() const
+{
+    const bool anyCount = m_kernel.read<uint32_t>(kAnyCount) != 0;
+    const uint32_t unit = anyCount ? 1 : m_kernel.read<uint32_t>(kUnit);
+    const auto [count, offset] = PointerRing::unread();
+    return {unit == 0 ? 0 : std::min(count / unit * unit, length()), offset};
+}
+
+// The bounds of the hysteresis only warn: it goes to the card as it was written.
+ErrorCode Kx655Inputs::completeSettings(InputSettings& send) const
+{
+    const ErrorCode result = PacedAiModule::completeSettings(send);
+    for (uint32_t trigger : m_bufferedSpec.settings.triggers) {
+        const uint32_t hysteresis = trigger + m_spec.triggerHysteresis.value;
+        send.set(hysteresis, m_buffered.settings().get<double>(hysteresis));
+    }
+    return result;
+}
 
 bool Kx655Inputs::isPacerRunning() const
 {
@@ -33,8 +56,9 @@ void Kx655Inputs::startPacer(uint32_t row, uint32_t divider)
                     {Load, 0x101}});
 }
 
-void Kx655Inputs::changePace(uint32_t divider)
+void Kx655Inputs::loadPace()
 {
+    const uint32_t divider = m_kernel.read<uint32_t>(m_autoConvert.divider);
     writeRegisters({{ClockGate, m_registers.read<uint32_t>(ClockGate) & ~kTriggered},
                     {Control, 0},
                     {TriggerGate, 0},

@@ -6,52 +6,56 @@
 
 constexpr AiSpec kInputs = {
     .channels = 16,
-    .paired = true,
-    .pairTest = PairTest::PairByPair,
-    .ranges = kPacedInputRanges,
-    .map = MapShape::LineOrCurrent,
-    .codeMask = 0xFFF00000,
-    .sampleRegisters = {.page = 1, .first = 0, .step = 4},
-    .countWritten = Success,
+    .pairs = Pairs::TestedOneByOne,
     .logicalMaps = true,
+    .ranges = kPacedInputRanges,
+    .codeMask = 0xFFF00000,
+    .codeBits = 32,
+    .sampleRegisters = {.page = 1, .first = 0, .step = 4},
     .channelCount = 0x84,
     .connection = {0x64, values(ConnectionSingleEnded, ConnectionDifferential)},
     .gain = {0x74},
-    .autoConvert = {.rate = 0x88, .divider = 0x94, .start = 0x98, .count = 0x9C},
+    .triggerLevel = {.value = 24, .code = 16, .scale = {4095 / 2.0, 4095 / 20.0, 4095}},
+    .triggerHysteresis = {.value = 32, .bounds = Bounds{0, 0.00197}, .readBack = ReadBack::InForce},
+};
+
+constexpr AutoConvertLayout kAutoConvert = {.rate = 0x88, .divider = 0x94, .start = 0x98, .count = 0x9C};
+
+constexpr PointerRingLayout kInputPointers = {
+    .written = 0x154, .taken = 0x158, .wrapped = 0x15C, .startTime = 0x16C};
+
+// It reports samples in whole units, until the kernel driver says that any count will do.
+class UnitRing : public PointerRing {
+public:
+    using PointerRing::PointerRing;
+
+    Unread unread() const override;
 };
 
 constexpr BufferedInputSpec kClockedInputs = {
+    .kind = kAnalogInput,
     .settings = pacedInputSettings(0x100),
     .state = {.settings = 0xA0, .state = 0x134, .length = 0x140, .overrun = 0x160, .events = 0x3C8},
-    .pointers = {.written = 0x154,
-                 .taken = 0x158,
-                 .wrapped = 0x15C,
-                 .startTime = 0x16C,
-                 .unit = 0x148,
-                 .anyCount = 0x144},
-    .kernelRing = true,
-    .sizing = {.repeats = RingRepeats::Once},
+    .sampleSize = 4,
+    .ring = RingMemory::Kernel,
+    .progress = progress<UnitRing, kInputPointers>,
+    .sizing = {.mostSamples = 0x780000, .repeats = repeatNever},
     .clockSources = kPacedClockSources,
-    .clock = {.lowest = 0.0233, .highest = 800e3, .timeBase = 100e6},
+    .clock = {.rates = {0.0233, 800e3}, .sharing = RateSharing::Even, .timeBase = 100e6},
     .scanWraps = true,
-    .triggers =
-        {
-            .sources = {kPacedTriggerSources, kPacedTrigger1Sources},
-            .hysteresisLimit = 0.00197,
-            .hysteresisInForce = true,
-            .delay = DelayCount::Unsigned,
-            .scale = {4095 / 2.0, 4095 / 20.0, 4095},
-        },
+    .triggers = {.sources = {kPacedTriggerSources, kPacedTrigger1Sources}, .delay = DelayCount::Unsigned},
 };
 
 class Kx655Inputs : public PacedAiModule {
 public:
     using PacedAiModule::PacedAiModule;
 
+    ErrorCode completeSettings(InputSettings& send) const override;
+
 protected:
     bool isPacerRunning() const override;
     void startPacer(uint32_t row, uint32_t divider) override;
-    void changePace(uint32_t divider) override;
+    void loadPace() override;
 };
 
 #endif

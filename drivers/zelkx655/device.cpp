@@ -26,7 +26,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .registerPages = 2,
         .modules =
             {
-                part<Kx655Inputs, kInputs, kClockedInputs>,
+                part<Kx655Inputs, kInputs, kClockedInputs, kAutoConvert>,
                 // @ao
                 part<Kx655Outputs, kOutputs, kClockedOutputs>,
                 // @dio

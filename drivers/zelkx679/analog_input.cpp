@@ -6,6 +6,15 @@ constexpr uint32_t kRunning = 1; // in the control register
 
 } // namespace
 
+// The bounds themselves warn, too.
+ErrorCode Kx679Inputs::adjustScanRate(double& rate) const
+{
+    const Bounds& rates = m_bufferedSpec.clock.rates;
+    const bool inside = rates.low < rate && rate < rates.high;
+    PacedAiModule::adjustScanRate(rate);
+    return inside ? Success : WarningPropValueOutOfRange;
+}
+
 bool Kx679Inputs::isPacerRunning() const
 {
     return (m_registers.read<uint32_t>(Control) & kRunning) != 0;
@@ -27,8 +36,9 @@ void Kx679Inputs::startPacer(uint32_t row, uint32_t divider)
     writeRegisters({{Control, (control | 3) & 0xCCCCFEEF}, {Load, 0x101}});
 }
 
-void Kx679Inputs::changePace(uint32_t divider)
+void Kx679Inputs::loadPace()
 {
+    const uint32_t divider = m_kernel.read<uint32_t>(m_autoConvert.divider);
     const uint32_t control = m_registers.read<uint32_t>(Control);
     writeRegisters({{ClockGate, 0},
                     {Control, control & ~kRunning},

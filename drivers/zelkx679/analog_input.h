@@ -6,39 +6,45 @@
 
 constexpr AiSpec kInputs = {
     .channels = 16,
-    .paired = true,
-    .pairTest = PairTest::PairByPair,
-    .ranges = kPacedInputRanges,
-    .map = MapShape::LineOrCurrent,
-    .codeMask = 0xFFFF0000,
-    .sampleRegisters = {.page = 1, .first = 0, .step = 4},
-    .countWritten = Success,
+    .pairs = Pairs::TestedOneByOne,
     .logicalMaps = true,
+    .ranges = kPacedInputRanges,
+    .codeMask = 0xFFFF0000,
+    .codeBits = 32,
+    .sampleRegisters = {.page = 1, .first = 0, .step = 4},
     .channelCount = 0x98,
     .connection = {0x78, values(ConnectionSingleEnded, ConnectionDifferential)},
     .gain = {0x88},
-    .autoConvert = {.rate = 0x9C, .divider = 0xA8, .start = 0xAC, .count = 0xB0},
+    .triggerLevel = {.value = 24,
+                     .code = 16,
+                     .bounds = Bounds{-10, 10},
+                     .scale = {65535 / 2.0, 65535 / 20.0, 65535}},
+    .triggerHysteresis = {.value = 32,
+                          .code = 20,
+                          .bounds = Bounds{0, 0.00197},
+                          .scale = {0.5, 255 / 0.00197, 255},
+                          .readBack = ReadBack::InForce},
 };
+
+constexpr AutoConvertLayout kAutoConvert = {.rate = 0x9C, .divider = 0xA8, .start = 0xAC, .count = 0xB0};
+
+constexpr PointerRingLayout kInputPointers = {
+    .written = 0x164, .taken = 0x168, .wrapped = 0x16C, .startTime = 0x17C};
 
 constexpr BufferedInputSpec clockedInputs(double highestRate)
 {
     return {
+        .kind = kAnalogInput,
         .settings = pacedInputSettings(0),
         .state = {.settings = 0xB4, .state = 0x148, .length = 0x150, .overrun = 0x170, .events = 0x3DC},
-        .pointers = {.written = 0x164, .taken = 0x168, .wrapped = 0x16C, .startTime = 0x17C},
-        .kernelRing = true,
-        .sizing = {.repeats = RingRepeats::Once},
+        .sampleSize = 4,
+        .ring = RingMemory::Kernel,
+        .progress = progress<PointerRing, kInputPointers>,
+        .sizing = {.mostSamples = 0x780000, .repeats = repeatNever},
         .clockSources = kPacedClockSources,
-        .clock = {.lowest = 0.0233, .highest = highestRate, .timeBase = 100e6},
+        .clock = {.rates = {0.0233, highestRate}, .sharing = RateSharing::Even, .timeBase = 100e6},
         .scanWraps = true,
-        .triggers =
-            {
-                .sources = {kPacedTriggerSources, kPacedTrigger1Sources},
-                .levelLimit = 10,
-                .hysteresisLimit = 0.00197,
-                .hysteresisInForce = true,
-                .scale = {65535 / 2.0, 65535 / 20.0, 65535, 255 / 0.00197},
-            },
+        .triggers = {.sources = {kPacedTriggerSources, kPacedTrigger1Sources}, .delay = DelayCount::Signed},
     };
 }
 constexpr BufferedInputSpec kClockedInputs = clockedInputs(5e6);
@@ -51,7 +57,8 @@ public:
 protected:
     bool isPacerRunning() const override;
     void startPacer(uint32_t row, uint32_t divider) override;
-    void changePace(uint32_t divider) override;
+    void loadPace() override;
+    ErrorCode adjustScanRate(double& rate) const override;
 };
 
 #endif

@@ -25,9 +25,9 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .registerPages = 2,
         .modules =
             {
-                only<ProductKX679>(part<Kx679Inputs, kInputs, kSlowClockedInputs>),
+                only<ProductKX679>(part<Kx679Inputs, kInputs, kSlowClockedInputs, kAutoConvert>),
                 only<ProductKX679H, ProductQD679, ProductQD679_845>(
-                    part<Kx679Inputs, kInputs, kClockedInputs>),
+                    part<Kx679Inputs, kInputs, kClockedInputs, kAutoConvert>),
                 // @ao
                 part<Kx679Outputs, kOutputs, kClockedOutputs>,
                 // @dio

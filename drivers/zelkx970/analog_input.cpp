@@ -3,6 +3,7 @@
 #include <math.h>
 
 #include <algorithm>
+#include <bit>
 
 #include "user/platform.h"
 
@@ -16,13 +17,7 @@ constexpr uint32_t kHighestRate = 0x58; // samples a second of all channels toge
 constexpr uint32_t kLowestRate = 0x60;  // and of one
 constexpr uint32_t kCodeBits = 0x68;
 constexpr uint32_t kCodeMask = 0x6C;
-
-// Fields of the settings for clocked acquisition
-constexpr uint32_t kDivider = 0x14;
-constexpr uint32_t kBasePlan = 0x18;
-constexpr uint32_t kBaseRate = 0x1C; // of the plan; a program's own until they are sent
-constexpr uint32_t kInterleaving = 0xD4;
-constexpr uint32_t kConvertersUsed = 0xD6;
+constexpr uint32_t kHasHysteresis = 0x70;
 
 constexpr uint32_t kFirstSample = 0x110; // registers: the latest sample of each channel
 constexpr uint32_t kTooHigh = 0x138;     // a bit for each channel that has still too much voltage
@@ -34,7 +29,20 @@ constexpr EventRow kEventRows[] = {
     {EvtBufferedAiCacheOverflow, 2},
     {EvtBufferedAiBurnOut, 3, 4}, // and three overruns: time stamps, their cache, marks
 };
-constexpr EventSpec kEvents = {0x2C0304, kEventRows};
+constexpr EventSpec kEvents = {kInputState.events, kEventRows};
+
+// It is fixed.
+ErrorCode filterFrequencyOfTriggers(const PropertyAccess& access)
+{
+    if (access.reads()) {
+        return access.answer(kTriggerFilter);
+    }
+    double frequency;
+    if (ErrorCode result = access.take(frequency)) {
+        return result;
+    }
+    return frequency == kTriggerFilter ? Success : WarningPropValueOutOfRange;
+}
 
 } // namespace
 
@@ -45,15 +53,20 @@ Kx970Inputs::Kx970Inputs(DeviceModule& device, const AiSpec& spec, const Buffere
 {
     m_spec.codeBits = m_kernel.read<uint32_t>(kCodeBits);
     m_spec.codeMask = m_kernel.read<uint16_t>(kCodeMask);
+    if (m_kernel.read<uint32_t>(kHasHysteresis) == 0) {
+        m_spec.triggerHysteresis = {};
+    }
+    rebuildMaps();
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        m_coupling[channel] = uint8_t(settingOf(Coupling, channel));
+        m_impedance[channel] = uint8_t(settingOf(Impedance, channel));
+    }
 }
 
+// The maps stay: they hold the ranges that the program has chosen, which the block may not show.
 ErrorCode Kx970Inputs::reload()
 {
-    AiModule::reload();
-    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        m_coupling[channel] = m_kernel.read<uint8_t>(m_spec.coupling.bytes + channel);
-        m_impedance[channel] = m_kernel.read<uint8_t>(m_spec.impedance.bytes + channel);
-    }
+    m_buffered.reload();
     if (m_kernel.writable()) {
         m_clocks.serveAcquisition(); // when this fails, the first use tries again and tells
     }
@@ -119,7 +132,7 @@ ErrorCode Kx970Inputs::checkInputs(uint32_t start, uint32_t count) const
 // The card has moved the channel to its widest range.
 bool Kx970Inputs::isProtected(uint32_t channel) const
 {
-    return m_kernel.read<uint8_t>(m_spec.gain.bytes + channel) != mapOf(channel).gain();
+    return settingOf(Gain, channel) != mapOf(channel).gain();
 }
 
 // Back to the range that the program has chosen.
@@ -136,22 +149,14 @@ void Kx970Inputs::requestRange(uint32_t channel)
 // ---------------------------------------------------------------------------------------------
 // Instant reads
 
-ErrorCode Kx970Inputs::ReadSamples(uint32_t start, uint32_t count, void* raw, double* scaled)
+// One physical channel after the other, also where two form a pair.
+ErrorCode Kx970Inputs::readChannels(uint32_t start, uint32_t count, void* raw, double* scaled)
 {
-    if (!raw && !scaled) {
-        return ErrorBufferIsNull;
-    }
-    const std::lock_guard hold(m_kernel);
-    if (m_buffered.state() == Running) {
-        return ErrorFuncBusy;
-    }
     if (m_kernel.writable()) {
         if (ErrorCode result = m_clocks.serveReads()) {
             return result;
         }
     }
-    const bool cut = start >= m_spec.channels || count > channelCount();
-    count = std::min(count, channelCount());
     if (ErrorCode result = checkInputs(start, count)) {
         return result;
     }
@@ -159,14 +164,12 @@ ErrorCode Kx970Inputs::ReadSamples(uint32_t start, uint32_t count, void* raw, do
         const uint32_t channel = (start + i) % m_spec.channels;
         const Sample sample = takeSample(channel);
         m_lastCodes[channel] = sample.code;
-        if (raw) {
-            static_cast<uint16_t*>(raw)[i] = sample.code;
-        }
+        static_cast<uint16_t*>(raw)[i] = sample.code;
         if (scaled) {
             scaled[i] = sample.value;
         }
     }
-    return cut ? WarningParamOutOfRange : Success;
+    return Success;
 }
 
 // Whoever has opened the device with `ModeRead` takes the channels as they are.
@@ -175,7 +178,7 @@ Kx970Inputs::Sample Kx970Inputs::takeSample(uint32_t channel)
     const uint32_t latest = kFirstSample + channel * sizeof(uint16_t);
     uint16_t code = m_registers.read<uint16_t>(latest);
     if (isProtected(channel) && m_kernel.writable()) {
-        const VRG_INFO& chosen = rangeOf(mapOf(channel));
+        const VRG_INFO& chosen = rangeOf(channel);
         const double value = valueInForce(channel, code);
         if (value < chosen.RangeLow || value > chosen.RangeHigh) {
             return replaceSample(channel, value > chosen.RangeHigh);
@@ -190,7 +193,7 @@ Kx970Inputs::Sample Kx970Inputs::takeSample(uint32_t channel)
 double Kx970Inputs::valueInForce(uint32_t channel, uint16_t code) const
 {
     const VRG_INFO* known = rangeInForce(channel);
-    const VRG_INFO& range = known ? *known : rangeOf(mapOf(channel));
+    const VRG_INFO& range = known ? *known : rangeOf(channel);
     return range.RangeLow +
            ldexp(code & m_spec.codeMask, -int(m_spec.codeBits)) * (range.RangeHigh - range.RangeLow);
 }
@@ -199,12 +202,12 @@ double Kx970Inputs::valueInForce(uint32_t channel, uint16_t code) const
 Kx970Inputs::Sample Kx970Inputs::replaceSample(uint32_t channel, bool above) const
 {
     constexpr uint16_t kHighest = 0xFFFF;
-    const VRG_INFO& range = rangeOf(mapOf(channel));
+    const VRG_INFO& range = rangeOf(channel);
     const Sample high = {kHighest, range.RangeHigh};
     const Sample low = {0, range.RangeLow};
-    switch (m_kernel.read<uint32_t>(m_spec.burnout.returnTypes + channel * sizeof(uint32_t))) {
+    switch (m_burnout.returnType(channel)) {
     case ParticularValue: {
-        const double value = m_kernel.read<double>(m_spec.burnout.openValues + channel * sizeof(double));
+        const double value = m_burnout.openValue(channel);
         const double part = (value - range.RangeLow) / (range.RangeHigh - range.RangeLow);
         return {uint16_t(std::max(0.0, std::min(1.0, part)) * kHighest), value};
     }
@@ -222,64 +225,111 @@ Kx970Inputs::Sample Kx970Inputs::replaceSample(uint32_t channel, bool above) con
 // ---------------------------------------------------------------------------------------------
 // Clocked acquisition
 
-ErrorCode Kx970Inputs::adjustRate(double asked, uint32_t, uint32_t scanned, double& rate,
-                                  InputSettings* send) const
+// Every scan starts with the first channel ...
+ErrorCode Kx970Inputs::adjustScanStart(uint32_t& start) const
 {
-    const double highest = m_kernel.read<double>(kHighestRate);
-    const double limited = std::max(m_kernel.read<double>(kLowestRate), std::min(highest / scanned, asked));
-    const auto plan =
-        SampleRatePlan::make(limited, scanned, highest / std::max(1u, m_kernel.read<uint32_t>(kConverters)));
-    const ErrorCode result = limited == asked ? Success : WarningPropValueOutOfRange;
-    rate = plan.rate;
-    if (send) {
-        send->set(kDivider, plan.divider);
-        send->set(kInterleaving, plan.mode);
-        send->set(kConvertersUsed, plan.converters);
-    }
-    return result;
+    const ErrorCode warning = AiModule::adjustScanStart(start);
+    const bool fits = start == 0;
+    start = 0;
+    return warning == Success && !fits ? WarningPropValueConflict : warning;
 }
 
-double Kx970Inputs::limitBaseRate(double rate) const
+// ... and has 1, 2 or 4 of them.
+ErrorCode Kx970Inputs::adjustScanCount(uint32_t start, uint32_t& count) const
 {
-    return std::max(m_kernel.read<double>(kLowestBaseRate),
-                    std::min(m_kernel.read<double>(kHighestBaseRate), rate));
+    const ErrorCode warning = AiModule::adjustScanCount(start, count);
+    const bool fits = std::has_single_bit(count);
+    count = std::bit_ceil(count);
+    return warning == Success && !fits ? WarningPropValueConflict : warning;
+}
+
+Bounds Kx970Inputs::rateBounds(const ScanCounts& counts) const
+{
+    return {m_kernel.read<double>(kLowestRate), m_kernel.read<double>(kHighestRate) / counts.scanned};
+}
+
+double Kx970Inputs::setClock(double rate, const ScanCounts& counts, InputSettings& send) const
+{
+    const double fastest =
+        m_kernel.read<double>(kHighestRate) / std::max(1u, m_kernel.read<uint32_t>(kConverters));
+    const auto plan = SampleRatePlan::make(rate, counts.scanned, fastest);
+    send.set(kDividerAt, plan.divider);
+    send.set(kInterleavingAt, plan.mode);
+    send.set(kConvertersUsedAt, plan.converters);
+    return plan.rate;
+}
+
+ErrorCode Kx970Inputs::adjustBaseRate(double& rate) const
+{
+    return limitTo(rate, m_kernel.read<double>(kLowestBaseRate), m_kernel.read<double>(kHighestBaseRate));
+}
+
+// What the clocks make of the base rate that the program has chosen.
+BaseClockPlan Kx970Inputs::basePlan() const
+{
+    double rate = m_buffered.settings().get<double>(kBaseRateAt);
+    adjustBaseRate(rate);
+    return BaseClockPlan::make(rate);
 }
 
 // Two triggers cannot have the same source.
 ErrorCode Kx970Inputs::completeSettings(InputSettings& send) const
 {
-    const InputSettingsLayout& at = m_bufferedSpec.settings;
-    for (uint32_t i = 0; i < 2; i++) {
-        const uint32_t plainSource = send.get(at.plainTriggers[i] + at.trigger.source);
-        if (plainSource != SignalNone && plainSource == send.get(at.triggers[i] + at.trigger.source)) {
+    for (uint32_t i = 0; i < std::size(kMarkTriggersAt); i++) {
+        const auto marking = send.get<SignalDrop>(kMarkTriggersAt[i] + TriggerSourceAt);
+        if (marking != SignalNone &&
+            marking == send.get<SignalDrop>(kInputSettings.triggers[i] + TriggerSourceAt)) {
             return ErrorTrigSrcConflict;
         }
     }
-    send.set(kBasePlan, BaseClockPlan::make(limitBaseRate(send.get<double>(kBaseRate))));
+    send.set(kBasePlanAt, basePlan());
+    return AiModule::completeSettings(send);
+}
+
+// A ring of the program's choice is one record.
+ErrorCode Kx970Inputs::BfdAiPrepare(uint32_t& count, void*& buffer)
+{
+    const std::lock_guard hold(m_kernel);
+    m_buffered.settings().set(kRecordSamplesAt, count);
+    return AiModule::BfdAiPrepare(count, buffer);
+}
+
+// When memory is short, the records first become fewer, then shorter.
+ErrorCode Kx970Inputs::chooseRing(const RingDemand& demand, uint32_t attempt, uint64_t& samples)
+{
+    const RingSizing& sizing = m_bufferedSpec.sizing;
+    uint64_t sections = demand.sections != 0 ? demand.sections : sectionsOfASecond(demand, sizing);
+    uint64_t records = sizing.repeats(demand, boundedProduct(sections, demand.section()));
+    for (uint32_t i = 0; i < attempt && sections != 0; i++) {
+        uint64_t& factor = records > 1 ? records : sections;
+        factor = lowered(factor, sizing);
+    }
+    samples = boundedProduct(records * sections, demand.section());
+    InputSettings& settings = m_buffered.settings();
+    settings.set(kRecordSamplesAt,
+                 uint32_t(sections * demand.channels * settings.get(kInputSettings.sectionLength)));
     return Success;
 }
 
-ErrorCode Kx970Inputs::BfdAiStart()
+// This card counts its sections also with a trigger that stops it.
+ErrorCode Kx970Inputs::beforeStart(RunMode& mode)
 {
-    const std::lock_guard hold(m_kernel);
-    const ControlState state = m_buffered.state();
-    if (m_kernel.writable() && (state == Prepared || state == Stopped)) {
-        if (ErrorCode result = prepareClock()) {
-            return result;
-        }
-        if (ErrorCode result =
-                checkInputs(0, m_buffered.settingsInForce().get(m_bufferedSpec.settings.scanCount))) {
-            return result;
-        }
-        if (!leaveProtection()) {
-            m_kernel.triggerEvent(EvtBufferedAiBurnOut);
-            m_kernel.triggerEvent(EvtBufferedAiStopped);
-            m_kernel.store<uint32_t>(m_bufferedSpec.state.state, Stopped);
-            return Success;
-        }
-        zelPlatform.pause(m_clocks.settlingTime());
+    if (ErrorCode result = m_clocks.serveAcquisition()) {
+        return result;
     }
-    return m_buffered.start();
+    if (ErrorCode result = checkInputs(0, m_buffered.settingsInForce().get(kInputSettings.scanCount))) {
+        return result;
+    }
+    if (!leaveProtection()) {
+        m_kernel.triggerEvent(EvtBufferedAiBurnOut);
+        m_kernel.triggerEvent(EvtBufferedAiStopped);
+        m_kernel.store<uint32_t>(kInputState.state, Stopped);
+        mode = RunMode::None;
+        return Success;
+    }
+    zelPlatform.pause(m_clocks.settlingTime());
+    mode = m_buffered.settings().get(kInputSettings.sectionCount) != 0 ? RunMode::Finite : RunMode::Endless;
+    return Success;
 }
 
 // Every channel gets the range that the program has chosen. One that has still too much voltage keeps its
@@ -326,45 +376,57 @@ ErrorCode Kx970Inputs::EventClearFlag(EventId id, EventStatus& status)
     return result == ErrorEventNotSpted ? AiModule::EventClearFlag(id, status) : result;
 }
 
-ErrorCode Kx970Inputs::ownProperty(const PropertyAccess& access)
+ErrorCode Kx970Inputs::property(const PropertyAccess& access)
 {
     switch (access.id) {
     case CFG_FeatureConvertClockRateRange: {
-        const MathInterval range = {IntervalClosed, m_kernel.read<double>(kLowestRate),
-                                    m_kernel.read<double>(kHighestRate)};
-        return access.reads() ? access.answer(range) : ErrorPropReadOnly;
+        const Bounds rates = rateBounds({1, 1});
+        return access.reads() ? access.answer(MathInterval{IntervalClosed, rates.low, rates.high})
+                              : ErrorPropReadOnly;
     }
     case CFG_FeatureTimestampResolution:
-        return access.reads() ? access.answer(1 / baseRate()) : ErrorPropReadOnly;
-    case CFG_BaseClockRate: {
+        return access.reads() ? access.answer(1 / basePlan().rate) : ErrorPropReadOnly;
+    case CFG_BaseClockRate:
         if (access.reads()) {
-            return access.answer(baseRate());
+            return access.answer(double(basePlan().rate));
         }
-        double rate;
-        if (ErrorCode result = access.take(rate)) {
-            return result;
-        }
-        return m_buffered.store(access, kBaseRate, rate,
-                                limitBaseRate(rate) == rate ? Success : WarningPropValueOutOfRange);
-    }
-    case CFG_TriggerFilterCutoffFreq:
-    case CFG_Trigger1FilterCutoffFreq: {
-        if (access.reads()) {
-            return access.answer(kTriggerFilter);
-        }
-        double frequency;
-        if (ErrorCode result = access.take(frequency)) {
-            return result;
-        }
-        return frequency == kTriggerFilter ? Success : WarningPropValueOutOfRange;
-    }
+        return m_buffered.numberProperty<double>(access, kBaseRateAt,
+                                                 [this](double& rate) { return adjustBaseRate(rate); });
     default:
-        return ErrorPropNotSpted;
+        return m_burnout.serves(access.id) ? m_burnout.property(access) : triggerProperty(access);
     }
 }
 
-// What the clocks make of the base rate that the program has chosen.
-double Kx970Inputs::baseRate() const
+// Triggers 0 and 1 have a filter; triggers 2 and 3 mark samples.
+ErrorCode Kx970Inputs::triggerProperty(const PropertyAccess& access)
 {
-    return BaseClockPlan::make(limitBaseRate(m_buffered.settings().get<double>(kBaseRate))).rate;
+    constexpr FilterType kFilters[] = {FilterOff, FilterLowPass};
+    constexpr TriggerAction kActions[] = {TriggerMarks};
+    constexpr ActiveSignal kEdges[] = {RisingEdge, FallingEdge};
+    const auto choice = [&]<class Value, size_t count>(uint32_t offset, const Value(&choices)[count]) {
+        return m_buffered.choiceProperty<Value>(access, offset, choices);
+    };
+    switch (access.id) {
+    case CFG_TriggerFilterType:
+        return choice(kInputSettings.triggers[0] + kTriggerFilterAt, kFilters);
+    case CFG_Trigger1FilterType:
+        return choice(kInputSettings.triggers[1] + kTriggerFilterAt, kFilters);
+    case CFG_TriggerFilterCutoffFreq:
+    case CFG_Trigger1FilterCutoffFreq:
+        return filterFrequencyOfTriggers(access);
+    case CFG_Trigger2Action:
+        return choice(kMarkTriggersAt[0] + TriggerActionAt, kActions);
+    case CFG_Trigger2Source:
+        return choice(kMarkTriggersAt[0] + TriggerSourceAt, kTriggerSources);
+    case CFG_Trigger2SourceEdge:
+        return choice(kMarkTriggersAt[0] + TriggerEdgeAt, kEdges);
+    case CFG_Trigger3Action:
+        return choice(kMarkTriggersAt[1] + TriggerActionAt, kActions);
+    case CFG_Trigger3Source:
+        return choice(kMarkTriggersAt[1] + TriggerSourceAt, kTrigger1Sources);
+    case CFG_Trigger3SourceEdge:
+        return choice(kMarkTriggersAt[1] + TriggerEdgeAt, kEdges);
+    default:
+        return AiModule::property(access);
+    }
 }

@@ -3,8 +3,9 @@
 #ifndef KX970_ANALOG_INPUT_H
 #define KX970_ANALOG_INPUT_H
 
-#include "drivers/common/analog/ai_module.h"
+#include "drivers/common/analog/burnout.h"
 #include "drivers/common/device/event_set.h"
+#include "drivers/zelkx970/block_layout.h"
 #include "drivers/zelkx970/sample_clocks.h"
 #include "drivers/zelkx970/segment_ring.h"
 
@@ -16,82 +17,77 @@ constexpr VRG_INFO kRanges[] = {
 
 constexpr AiSpec kInputs = {
     .channels = 4,
-    .paired = true,
-    .ranges = kRanges,
-    .filters = {20e6, 100e6},
-    .sampleSize = 2,
+    .pairs = Pairs::ValuesTestedFirst,
     .logicalMaps = true,
+    .ranges = kRanges,
+    .filters = Bounds{20e6, 100e6},
+    .codeMask = 0, // the card tells these two
+    .codeBits = 0,
     .channelCount = 0x12C,
     .connection = {.bytes = 0x114, .internal = true},
     .gain = {0x118},
     .coupling = {0x11C, values(CouplingDirect, CouplingCapacitive)},
     .impedance = {0x120, values(ImpedanceHigh, Impedance50Ohm)},
     .bandwidth = {0x124},
-    .burnout = {.returnTypes = 0x2C02A4, .openValues = 0x2C02B4},
+    .triggerLevel = {.value = 0x10,
+                     .code = 0x18,
+                     .bounds = Bounds{-10, 10},
+                     .scale = {32768.5, 3276.8, 0xFFFF},
+                     .bits = 16},
+    .triggerHysteresis = {.value = 0x1C,
+                          .code = 0x24,
+                          .bounds = Bounds{0, 0.025},
+                          .scale = {0.5, 0xFF / 0.025, 0xFF},
+                          .readBack = ReadBack::InForce},
 };
 
-constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalReference};
-constexpr uint32_t kTriggerSources[] = {SignalNone, SignalExternalTrigger0};  // of triggers 0 and 2
-constexpr uint32_t kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1}; // 1 and 3
+constexpr BurnoutLayout kBurnout = {.returnTypes = 0x2C02A4, .openValues = 0x2C02B4};
+
+constexpr SignalDrop kClockSources[] = {SignalInternalClock, SignalExternalReference};
+constexpr SignalDrop kTriggerSources[] = {SignalNone, SignalExternalTrigger0};  // of triggers 0 and 2
+constexpr SignalDrop kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1}; // 1 and 3
+
+constexpr RecordRingLayout kInputRecords = {
+    .table = 0x298,
+    .entries = 32768,
+    .record = {.size = 88,
+               .flags = 16,
+               .closed = 0x10000000,
+               .offset = 56,
+               .written = 36,
+               .read = 44,
+               .countSize = 8},
+    .timeBase = kTimeBase,
+    .current = 0x28C,
+    .last = 0x290,
+    .recordCount = 0x240,
+};
+
+// Two or more whole records, for a second of data, and not more of them than there are cycles.
+inline uint64_t repeatRecords(const RingDemand& demand, uint64_t samples)
+{
+    const uint64_t most = kInputRecords.entries;
+    return demand.timesFor(1, samples, 2, demand.cycles == 0 ? most : std::min(most, demand.cycles));
+}
 
 constexpr BufferedInputSpec kClockedInputs = {
-    .settings = {.size = 224,
-                 .command = 0x44,
-                 .scanStart = 0x00,
-                 .scanCount = 0x04,
-                 .enabledChannels = kAbsent,
-                 .clockSource = 0x08,
-                 .rate = 0x0C,
-                 .sectionLength = 0x48,
-                 .askedSectionLength = 0x4C,
-                 .sectionCount = 0x54,
-                 .cycles = 0x5C,
-                 .sampleCount = 0x60,
-                 .recordSamples = 0x50,
-                 .triggers = {0x64, 0x90},
-                 .trigger = {.levelCode = 0x18,
-                             .hysteresisCode = 0x24,
-                             .level = 0x10,
-                             .hysteresis = 0x1C,
-                             .filter = 0x28},
-                 .plainTriggers = {0xBC, 0xC8}},
-    .state = {.settings = 0x138, .state = 0x21C, .length = 0x228, .overrun = 0x234, .events = 0x2C0304},
-    .records =
-        {.records = 0x298,
-         .size = 32768,
-         .record = {.size = 88, .flags = 16, .closed = 0x10000000, .offset = 56, .written = 36, .read = 44},
-         .current = 0x28C,
-         .last = 0x290,
-         .recordCount = 0x240},
-    .progress = SegmentRing::make,
+    .kind = kAnalogInput,
+    .settings = kInputSettings,
+    .state = kInputState,
     .sampleSize = 2,
-    .kernelRing = true,
-    .sizing = {.maxSamples = 0x7D00000, .maxRecords = 32768},
+    .ring = RingMemory::Kernel,
+    .progress = progress<SegmentRing, kInputRecords>,
+    .sizing = {.mostSamples = 0x7D00000, .repeats = repeatRecords},
     .clockSources = kClockSources,
-    .scanCounts = ScanCounts::HigherPower,
-    .scansFromFirst = true,
-    .sectionStep = 4,
-    .triggers = {.sources = {kTriggerSources, kTrigger1Sources, kTriggerSources, kTrigger1Sources},
-                 .goesRound = false,
-                 .levelLimit = 10,
-                 .hysteresisLimit = 0.025,
-                 .hysteresisFlag = 0x70,
-                 .hysteresisInForce = true,
-                 .delay = DelayCount::Unlimited,
-                 .scale = {.codeAtZero = 32768.5,
-                           .codesPerUnit = 3276.8,
-                           .highestCode = 0xFFFF,
-                           .codesPerHysteresis = 0xFF / 0.025,
-                           .highestHysteresisCode = 0xFF},
-                 .levelBits = 16},
+    .clock = {}, // the card tells its rates
+    .triggers = {.sources = {kTriggerSources, kTrigger1Sources}},
 };
 
 class Kx970Inputs : public AiModule {
 public:
     Kx970Inputs(DeviceModule& device, const AiSpec& spec, const BufferedInputSpec& bufferedSpec);
 
-    ErrorCode ReadSamples(uint32_t start, uint32_t count, void* raw, double* scaled) override;
-    ErrorCode BfdAiStart() override;
+    ErrorCode BfdAiPrepare(uint32_t& count, void*& buffer) override;
     ErrorCode BfdAiStop() override
     {
         return m_kernel.writable() ? AiModule::BfdAiStop() : ErrorPrivilegeNotHeld;
@@ -101,15 +97,20 @@ public:
     ErrorCode EventClearFlag(EventId id, EventStatus& status) override;
 
     ErrorCode reload() override;
-    ErrorCode adjustRate(double asked, uint32_t stored, uint32_t scanned, double& rate,
-                         InputSettings* send) const override;
-    ErrorCode prepareClock() override { return m_clocks.serveAcquisition(); }
+    ErrorCode adjustScanStart(uint32_t& start) const override;
+    ErrorCode adjustScanCount(uint32_t start, uint32_t& count) const override;
     ErrorCode completeSettings(InputSettings& send) const override;
+    Bounds rateBounds(const ScanCounts& counts) const override;
+    double setClock(double rate, const ScanCounts& counts, InputSettings& send) const override;
+    ErrorCode chooseRing(const RingDemand& demand, uint32_t attempt, uint64_t& samples) override;
+    ErrorCode afterPrepare() override { return m_clocks.prepareAcquisition(); }
+    ErrorCode beforeStart(RunMode& mode) override;
 
 protected:
+    ErrorCode property(const PropertyAccess& access) override;
     void completeRequest(ChannelRequest& request) const override;
     ErrorCode settingsTaken(const ChannelRequest& request) override;
-    ErrorCode ownProperty(const PropertyAccess& access) override;
+    ErrorCode readChannels(uint32_t start, uint32_t count, void* raw, double* scaled) override;
 
 private:
     struct Sample {
@@ -124,11 +125,13 @@ private:
     bool isProtected(uint32_t channel) const;
     void requestRange(uint32_t channel);
     bool leaveProtection();
-    double limitBaseRate(double rate) const;
-    double baseRate() const;
+    ErrorCode adjustBaseRate(double& rate) const;
+    BaseClockPlan basePlan() const;
+    ErrorCode triggerProperty(const PropertyAccess& access);
 
     SampleClocks m_clocks;
     EventSet m_events;
+    Burnout m_burnout{m_kernel, kBurnout, *this};
     // What the program has chosen. The card shows something else where it protects a channel.
     uint8_t m_coupling[4] = {};
     uint8_t m_impedance[4] = {};

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "drivers/common/clocked/input_module.h"
+#include "drivers/common/clocked/settings_block.h"
 
 namespace {
 

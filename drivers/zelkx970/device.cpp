@@ -20,7 +20,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = {.boardId = 0x0C, .boardVersion = 0x18, .interrupt = 0x28, .baseAddresses = {0xE0, 24}},
         .registerPages = 1,
         .registerBaseAt = 0xE8,
-        .timeBase = {.hostTime = 0x10C, .origin = 0x104, .counter = 0x258, .frequencyAt = 0x154},
+        .timeBase = kTimeBase,
         .privateRegion = {.capacity = 124}, // takes nothing
         .modules =
             {

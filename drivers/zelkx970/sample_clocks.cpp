@@ -2,16 +2,17 @@
 
 #include <algorithm>
 
-#include "drivers/common/clocked/buffered_input_spec.h"
+#include "drivers/zelkx970/block_layout.h"
+#include "linux/ioctls.h"
 
 namespace {
 
-// Fields of the shared block. The last three belong to the settings in force.
+// Fields of the shared block. The last four belong to the settings in force.
 constexpr uint32_t kReadSource = 0x130;
-constexpr uint32_t kSource = 0x140;
-constexpr uint32_t kPlan = 0x150;
-constexpr uint32_t kMode = 0x20C;
-constexpr uint32_t kScanCount = 0x13C;
+constexpr uint32_t kSource = kInputState.settings + kInputSettings.clockSource;
+constexpr uint32_t kPlan = kInputState.settings + kBasePlanAt;
+constexpr uint32_t kMode = kInputState.settings + kInterleavingAt;
+constexpr uint32_t kScanCount = kInputState.settings + kInputSettings.scanCount;
 
 // Registers. Those that take commands read `kBusy` until they are done.
 constexpr uint32_t kInputUpdate = 0x040;
@@ -62,11 +63,15 @@ constexpr ChipRegister kGeneratorInputs[] = {
 };
 
 // Registers of the generator
+constexpr uint32_t kAlarmMask = 6;
+constexpr uint32_t kInputSelection = 28;
 constexpr uint32_t kOutputDividers = 31; // R of the four outputs
 constexpr uint32_t kCalibration = 45;    // three registers: the copy that the chip works with
 constexpr uint32_t kLoopFilter = 48;
 constexpr uint32_t kUseCalibration = 49; // bit 7
-constexpr uint32_t kFirstOutput = 53;    // its divider; the others follow 11 registers apart
+constexpr uint32_t kDividerCalibration = 50;
+constexpr uint32_t kDividerSpeed = 51;
+constexpr uint32_t kFirstOutput = 53; // its divider; the others follow 11 registers apart
 constexpr uint32_t kFeedback = 97;
 constexpr uint32_t kPhases[] = {107, 111, 115, 119}; // two registers for each output
 constexpr uint32_t kStatus = 218;
@@ -75,10 +80,27 @@ constexpr uint32_t kMeasuredCalibration = 235; // three registers
 constexpr uint32_t kMonitoring = 241;
 constexpr uint32_t kSoftReset = 246;
 
+// What has to be added to these registers once the dividers are in place
+constexpr ChipRegister kAfterDividers[] = {{47, 0x14}, {106, 0x80},     {116, 0x80},
+                                           {42, 0x20}, {kAlarmMask, 0}, {kInputSelection, 0}};
+
 // Its status
 constexpr uint32_t kCalibrates = 0x01;
 constexpr uint32_t kInputLost = 0x04;
 constexpr uint32_t kNotLocked = 0x10;
+
+struct TimedOut {};
+
+template <class Sequence>
+ErrorCode run(Sequence sequence)
+{
+    try {
+        sequence();
+        return Success;
+    } catch (const TimedOut&) {
+        return ErrorDeviceIoTimeOut;
+    }
+}
 
 } // namespace
 
@@ -91,60 +113,72 @@ BaseClockPlan SampleClocks::planInForce() const
     return plan.valid == BaseClockPlan::kValid ? plan : BaseClockPlan::make(plan.rate);
 }
 
+ErrorCode SampleClocks::prepareAcquisition()
+{
+    if (m_kernel.read<SignalDrop>(kSource) != SignalInternalClock) {
+        m_setFor = SetFor::Nothing;
+    }
+    return serveAcquisition();
+}
+
 ErrorCode SampleClocks::serveAcquisition()
 {
-    m_timedOut = false;
     const BaseClockPlan plan = planInForce();
     const Setting wanted = {m_kernel.read<uint32_t>(kSource), m_kernel.read<uint16_t>(kMode), plan.rate};
     setAcquisitionMode(wanted.mode);
     const bool hasReference = (m_registers.read<uint32_t>(kClockControl) & kReferenceMissing) == 0;
-    if (m_serving == Acquisition && wanted == m_loaded && hasReference) {
+    if (m_setFor == SetFor::Acquisition && wanted == m_loaded && hasReference) {
         return Success;
     }
-    m_serving = Nobody;
-    loadSource(wanted.source, plan);
-    loadPhases(wanted.mode, plan.n);
-    runInputUpdate();
-    m_timeBase.restart();
+    m_setFor = SetFor::Nothing;
+    const ErrorCode loaded = run([&] {
+        loadSource(wanted.source, plan);
+        loadPhases(wanted.mode, plan.n);
+    });
+    if (loaded != Success) {
+        return loaded;
+    }
+    const ErrorCode result = updateInputs();
+    m_timeBase.restart(); // the counter has its new clock either way
     m_loadedAt = zelPlatform.now();
     m_loaded = wanted;
-    m_serving = m_timedOut ? Nobody : Acquisition;
-    return result();
+    m_setFor = result == Success ? SetFor::Acquisition : SetFor::Nothing;
+    return result;
 }
 
 ErrorCode SampleClocks::serveReads()
 {
-    if (m_serving == Reads) {
+    if (m_setFor == SetFor::Reads) {
         return Success;
     }
-    m_timedOut = false;
     const BaseClockPlan plan = planInForce();
     const uint32_t source = m_kernel.read<uint32_t>(kReadSource);
-    if (m_serving == Nobody || source != m_loaded.source) {
-        loadSource(source, plan);
-    }
-    loadPhases(EachAlone, plan.n);
-    m_registers.write<uint32_t>(kAcquisitionMode, 0);
-    if (m_kernel.read<uint16_t>(kMode) != EachAlone) {
+    const bool hasSource = m_setFor == SetFor::Acquisition && source == m_loaded.source;
+    m_setFor = SetFor::Nothing;
+    return run([&] {
+        if (!hasSource) {
+            loadSource(source, plan);
+        }
+        loadPhases(EachAlone, plan.n);
+        m_registers.write<uint32_t>(kAcquisitionMode, 0);
         const uint32_t sameSettings[16] = {0, 0, 4}; // of four channels
-        m_timedOut = !m_kernel.request(IOCTL_AI_SET_CH, sameSettings) || m_timedOut;
-    }
-    runInputUpdate();
-    m_serving = m_timedOut ? Nobody : Reads;
-    return result();
+        if (m_kernel.read<uint16_t>(kMode) != EachAlone && !m_kernel.request(IOCTL_AI_SET_CH, sameSettings)) {
+            throw TimedOut();
+        }
+        runInputUpdate();
+        m_setFor = SetFor::Reads;
+    });
 }
 
 ErrorCode SampleClocks::updateInputs()
 {
-    m_timedOut = false;
-    runInputUpdate();
-    return result();
+    return run([this] { runInputUpdate(); });
 }
 
 void SampleClocks::runInputUpdate()
 {
     command(kInputUpdate, kStartUpdate);
-    pause(50 * kMillisecond);
+    zelPlatform.pause(50 * kMillisecond);
 }
 
 uint32_t SampleClocks::settlingTime() const
@@ -178,14 +212,16 @@ void SampleClocks::loadSource(uint32_t source, const BaseClockPlan& plan)
 {
     const uint32_t control = m_registers.read<uint32_t>(kClockControl);
     m_registers.write(kClockControl, control & ~kReleaseReset);
-    pause(kMillisecond);
+    zelPlatform.pause(kMillisecond);
     m_registers.write(kClockControl, control | kReleaseReset);
-    pause(kMillisecond);
+    zelPlatform.pause(kMillisecond);
 
     for (const auto [address, value] : source == SignalInternalClock ? kOwnReference : kOutsideReference) {
         command(kClockBridge, kWrite | uint32_t(address) << 8 | value);
     }
-    m_timedOut = m_timedOut || !await(kClockControl, kReferenceMissing, kReferencePolls);
+    if (!await(kClockControl, kReferenceMissing, kReferencePolls)) {
+        throw TimedOut();
+    }
 
     for (const auto [address, value] : kGeneratorInputs) {
         write(address, value);
@@ -209,15 +245,14 @@ void SampleClocks::loadPlan(const BaseClockPlan& plan)
     for (uint32_t output = 0; output < 4; output++) {
         loadDivider(kFirstOutput + 11 * output, plan.output);
     }
-    for (const auto [address, value] :
-         std::initializer_list<ChipRegister>{{47, 0x14}, {106, 0x80}, {116, 0x80}, {42, 0x20}}) {
+    for (const auto [address, value] : kAfterDividers) {
         write(address, read(address) + value);
     }
     write(kLoopFilter, plan.loopFilter);
     write(kUseCalibration, 0x05);
-    write(50, plan.dividerCalibration - 0x40);
-    write(51, 0x03);
-    write(6, 0x08);
+    write(kDividerCalibration, plan.dividerCalibration - 0x40);
+    write(kDividerSpeed, 0x03);
+    write(kAlarmMask, 0x08);
     awaitStatus(kInputLost);
 }
 
@@ -243,9 +278,9 @@ void SampleClocks::loadPhases(uint16_t mode, uint32_t n)
         writePair(kPhases[output], 32 * n * steps);
     }
     lockGenerator();
-    pause(kMillisecond);
+    zelPlatform.pause(kMillisecond);
     write(kOutputsOff, 0);
-    pause(kMillisecond);
+    zelPlatform.pause(kMillisecond);
     enableConverters(true);
 }
 
@@ -263,7 +298,7 @@ void SampleClocks::enableConverters(bool enable)
         command(kConverterBridge, converter << 24 | kWrite | 0xFF01); // takes it over
     }
     if (enable) {
-        pause(kMillisecond);
+        zelPlatform.pause(kMillisecond);
         switchOutputs();
     }
 }
@@ -272,7 +307,7 @@ void SampleClocks::enableConverters(bool enable)
 void SampleClocks::lockGenerator()
 {
     write(kSoftReset, 0x02);
-    pause(10 * kMillisecond);
+    zelPlatform.pause(10 * kMillisecond);
     awaitStatus(kCalibrates);
     write(kMonitoring, 0x65);
     awaitStatus(kNotLocked);
@@ -284,13 +319,6 @@ void SampleClocks::lockGenerator()
 
 // ---------------------------------------------------------------------------------------------
 // Steps
-
-void SampleClocks::pause(uint32_t microseconds) const
-{
-    if (!m_timedOut) {
-        zelPlatform.pause(microseconds);
-    }
-}
 
 // Until none of the bits is set in the register.
 bool SampleClocks::await(uint32_t reg, uint32_t bits, uint32_t polls) const
@@ -306,11 +334,10 @@ bool SampleClocks::await(uint32_t reg, uint32_t bits, uint32_t polls) const
 
 uint32_t SampleClocks::command(uint32_t reg, uint32_t word)
 {
-    if (m_timedOut) {
-        return 0;
-    }
     m_registers.write(reg, word);
-    m_timedOut = !await(reg, kBusy, kCommandPolls);
+    if (!await(reg, kBusy, kCommandPolls)) {
+        throw TimedOut();
+    }
     return m_registers.read<uint32_t>(reg);
 }
 
@@ -332,7 +359,9 @@ uint32_t SampleClocks::read(uint32_t address)
 
 void SampleClocks::awaitStatus(uint32_t bits)
 {
-    for (uint32_t reads = 0; !m_timedOut && (read(kStatus) & bits) != 0; reads++) {
-        m_timedOut = m_timedOut || reads == kStatusReads;
+    for (uint32_t reads = 0; (read(kStatus) & bits) != 0; reads++) {
+        if (reads == kStatusReads) {
+            throw TimedOut();
+        }
     }
 }

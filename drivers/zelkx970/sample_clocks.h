@@ -17,7 +17,10 @@ public:
     {
     }
 
-    ErrorCode serveAcquisition(); // with the settings in force
+    // Both set the clocks for the settings in force, unless they have these already. A reference from outside
+    // may have changed, and a preparation always locks on to it anew.
+    ErrorCode prepareAcquisition();
+    ErrorCode serveAcquisition();
     ErrorCode serveReads();
 
     // Makes the inputs work with changed settings.
@@ -35,7 +38,7 @@ private:
         bool operator==(const Setting&) const = default;
     };
 
-    enum Client { Nobody, Reads, Acquisition };
+    enum class SetFor { Nothing, Reads, Acquisition };
 
     BaseClockPlan planInForce() const;
     void runInputUpdate();
@@ -48,23 +51,19 @@ private:
     void enableConverters(bool enable);
     void lockGenerator();
 
-    // The device stays locked during the waits, since nothing may come between the steps. Once one has timed
-    // out, the following ones do nothing.
-    void pause(uint32_t microseconds) const;
+    // A step that times out throws, which ends the sequence; no exception leaves the public functions.
     bool await(uint32_t reg, uint32_t bits, uint32_t polls) const;
     uint32_t command(uint32_t reg, uint32_t word);
     void write(uint32_t address, uint32_t value); // registers of the generator
     void writePair(uint32_t address, uint32_t value);
     uint32_t read(uint32_t address);
     void awaitStatus(uint32_t bits);
-    ErrorCode result() const { return m_timedOut ? ErrorDeviceIoTimeOut : Success; }
 
     DaqKernStub& m_kernel;
     RegWindow& m_registers;
     TimeBase& m_timeBase;
-    bool m_timedOut = false;
-    Client m_serving = Nobody;
-    Setting m_loaded = {}; // for `Acquisition`
+    SetFor m_setFor = SetFor::Nothing; // also while a sequence has not come to its end
+    Setting m_loaded = {};             // for `Acquisition`
     uint64_t m_loadedAt = 0;
 };
 

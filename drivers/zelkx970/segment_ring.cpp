@@ -5,9 +5,6 @@
 namespace {
 
 // Fields of the shared block
-constexpr uint32_t kCounterOrigin = 0x104;
-constexpr uint32_t kHostTime = 0x10C; // of it, in microseconds
-constexpr uint32_t kBaseClock = 0x154;
 constexpr uint32_t kTriggerPhase = 0x218;
 constexpr uint32_t kProblems = 0x224;
 constexpr uint32_t kMarkPosition = 0x26C;
@@ -40,26 +37,28 @@ constexpr uint32_t kResumeTransfer = 2;         // a command
 RingProgress::Unread SegmentRing::unreadAtStop() const
 {
     const auto recordsUpTo = [&](uint32_t field) {
-        return (index(field) + m_ring.size - index(m_ring.current)) % m_ring.size;
+        return (index(field) + m_ring.entries - index(m_ring.current)) % m_ring.entries;
     };
     const uint32_t transferred = recordsUpTo(m_ring.last);
     const uint32_t taken = recordsUpTo(kStopIndex) + 1;
-    const InputSettingsLayout& at = m_spec.settings;
-    const uint32_t longest =
-        stopsByTrigger() ? channelCount() * setting(at.sectionLength) * setting(at.sectionCount) : UINT32_MAX;
+    const InputSettings settings = settingsInForce();
+    const uint64_t ofRecord =
+        boundedProduct(uint64_t(channelCount()) * settings.get(m_spec.settings.sectionLength),
+                       settings.get(m_spec.settings.sectionCount));
+    const uint64_t longest = stopsByTrigger() ? ofRecord : UINT32_MAX;
     uint64_t count = 0;
-    uint32_t next = index(m_ring.current);
-    for (uint32_t i = 0; i < transferred && isActive(record(next)); i++) {
-        count += record(next).unread;
-        next = (next + 1) % m_ring.size;
+    uint32_t entry = index(m_ring.current);
+    for (uint32_t i = 0; i < transferred && isActive(record(entry)); i++) {
+        count += record(entry).unread;
+        entry = next(entry);
     }
     for (uint32_t i = transferred; i < taken; i++) {
-        const Record waiting = record(next);
+        const Record waiting = record(entry);
         if (isActive(waiting)) {
-            const uint32_t bytes = read(waiting, TransferEnd) - read(waiting, TransferStart);
-            count += std::min(longest, bytes % kTransferRange / m_spec.sampleSize);
+            const uint32_t bytes = fieldOf(waiting, TransferEnd) - fieldOf(waiting, TransferStart);
+            count += std::min<uint64_t>(longest, bytes % kTransferRange / m_spec.sampleSize);
         }
-        next = (next + 1) % m_ring.size;
+        entry = next(entry);
     }
     return {uint32_t(std::min<uint64_t>(count, UINT32_MAX)), current().offset};
 }
@@ -67,23 +66,29 @@ RingProgress::Unread SegmentRing::unreadAtStop() const
 // An entry that is not in use holds what was there before.
 bool SegmentRing::isActive(const Record& record) const
 {
-    return (read(record, m_layout.flags) & kActive) != 0;
+    return (record.flags & kActive) != 0;
 }
 
 bool SegmentRing::stopsByTrigger() const
 {
-    const InputSettingsLayout& at = m_spec.settings;
-    return m_kernel.read<uint32_t>(kTriggerPhase) < 2 &&
-           std::ranges::any_of(at.triggers, [&](uint32_t trigger) {
-               return setting(trigger + at.trigger.action) == TriggerStops &&
-                      setting(trigger + at.trigger.source) != SignalNone;
-           });
+    constexpr uint32_t kPhasesWithTrigger = 2;
+    return m_kernel.read<uint32_t>(kTriggerPhase) < kPhasesWithTrigger &&
+           hasStopTrigger(settingsInForce(), m_spec.settings);
+}
+
+// Older programs have a status that ends before the count of records.
+void SegmentRing::completeStatus(EventStatus& status) const
+{
+    status.AiDataReady.MarkCount = markCount(status.AiDataReady.DataCount);
+    if (status.Size >= offsetof(EventStatus, AiDataReady.RecordCount) + sizeof(uint32_t)) {
+        RecordRing::completeStatus(status);
+    }
 }
 
 void SegmentRing::take(uint32_t count)
 {
     Record now = current();
-    count = std::min(count, now.unread);
+    count = uint32_t(std::min<uint64_t>(count, now.unread));
     takeMarks(now, count);
     advance(now, count);
     if (now.closed && now.unread != 0) {
@@ -112,13 +117,13 @@ ErrorCode SegmentRing::recordProblem() const
 double SegmentRing::startTime() const
 {
     const Record now = current();
-    const double baseClock = m_kernel.read<double>(kBaseClock);
-    const TimeStampLayout stamp = {baseClock > 0 ? 1 / baseClock : 0, kCounterOrigin, kHostTime};
+    const auto timeOf = [&](Field stamp) {
+        return m_ring.timeBase.hostTimeOf(fieldOf<uint64_t>(now, stamp), m_kernel);
+    };
     if (stopsByTrigger()) {
-        return hostTime(stamp, read<uint64_t>(now, TriggerStamp)) - now.unread / channelCount() / rate();
+        return timeOf(TriggerStamp) - double(now.unread / channelCount()) / rate();
     }
-    return hostTime(stamp, read<uint64_t>(now, StartStamp)) +
-           double(samplesRead(now) / channelCount()) / rate();
+    return timeOf(StartStamp) + double(now.read / channelCount()) / rate();
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -138,21 +143,23 @@ uint32_t SegmentRing::markCount(uint32_t samples) const
         return 0;
     }
     const Record now = current();
-    const uint32_t unread = read(now, MarksWritten) - read(now, MarksRead);
-    const auto end = int64_t((read<uint64_t>(now, NextSample) + samples) / channelCount());
+    const auto unread = uint32_t(std::max(0, int32_t(fieldOf(now, MarksWritten) - fieldOf(now, MarksRead))));
+    const auto end = int64_t((fieldOf<uint64_t>(now, NextSample) + samples) / channelCount());
     uint32_t count = 0;
-    while (count < std::min(unread, kMarks) && markAt(read(now, NextMark) + count).DataIndex < end) {
+    while (count < std::min(unread, kMarks) && markAt(fieldOf(now, NextMark) + count).DataIndex < end) {
         count++;
     }
     return count;
 }
 
-void SegmentRing::copyMarks(DataMark* marks, uint32_t count) const
+uint32_t SegmentRing::copyMarks(uint32_t samples, std::span<DataMark> marks) const
 {
-    const uint32_t first = read(current(), NextMark);
+    const uint32_t first = fieldOf(current(), NextMark);
+    const auto count = uint32_t(std::min<size_t>(markCount(samples), marks.size()));
     for (uint32_t i = 0; i < count; i++) {
         marks[i] = markAt(first + i);
     }
+    return count;
 }
 
 const DataMark& SegmentRing::markAt(uint32_t position) const
@@ -163,12 +170,12 @@ const DataMark& SegmentRing::markAt(uint32_t position) const
 void SegmentRing::takeMarks(const Record& record, uint32_t samples)
 {
     const uint32_t count = markCount(samples);
-    const uint32_t next = read(record, NextMark) + count;
+    const uint32_t next = fieldOf(record, NextMark) + count;
     if (next >= kMarks) {
         m_kernel.clearFlag(kMarksWrapped);
     }
     m_kernel.store(record.address + NextMark, next % kMarks);
     m_kernel.store(kMarkPosition, next % kMarks);
-    m_kernel.store(record.address + MarksRead, read(record, MarksRead) + count);
-    m_kernel.store(record.address + NextSample, read<uint64_t>(record, NextSample) + samples);
+    m_kernel.store(record.address + MarksRead, fieldOf(record, MarksRead) + count);
+    m_kernel.store(record.address + NextSample, fieldOf<uint64_t>(record, NextSample) + samples);
 }

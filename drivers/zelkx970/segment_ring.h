@@ -8,35 +8,27 @@
 
 class SegmentRing : public RecordRing {
 public:
-    static std::unique_ptr<RingProgress> make(DaqKernStub& kernel, const BufferedInputSpec& spec)
-    {
-        return std::make_unique<SegmentRing>(kernel, spec);
-    }
-
     using RecordRing::RecordRing;
 
     Unread unreadAtStop() const override;
+    void completeStatus(EventStatus& status) const override;
     void take(uint32_t count) override;
-    void skipLost() override {} // nothing is written over
+    uint64_t skipLost() override { return 0; } // nothing is written over
     ErrorCode recordProblem() const override;
     double startTime() const override;
 
     bool makeMarkBuffer(uintptr_t& address) override;
-    uint32_t markCount(uint32_t samples) const override;
-    void copyMarks(DataMark* marks, uint32_t count) const override;
+    uint32_t copyMarks(uint32_t samples, std::span<DataMark> marks) const override;
 
 private:
     bool isActive(const Record& record) const;
     bool stopsByTrigger() const;
+    uint32_t markCount(uint32_t samples) const; // among the next ones
     void takeMarks(const Record& record, uint32_t samples);
     const DataMark& markAt(uint32_t position) const;
 
-    uint32_t setting(uint32_t offset) const
-    {
-        return m_kernel.read<uint32_t>(m_spec.state.settings + offset);
-    }
     template <class Field = uint32_t>
-    Field read(const Record& record, uint32_t offset) const
+    Field fieldOf(const Record& record, uint32_t offset) const
     {
         return m_kernel.read<Field>(record.address + offset);
     }

@@ -2,7 +2,12 @@
 #ifndef NM527_ANALOG_INPUT_H
 #define NM527_ANALOG_INPUT_H
 
+#include <bit>
+
 #include "drivers/common/analog/ai_module.h"
+#include "drivers/common/clocked/record_ring.h"
+
+constexpr TimeBaseSpec kTimeBase = {.hostTime = 0x50, .origin = 0x48, .counter = 0xD0, .frequency = 100e6};
 
 constexpr VRG_INFO kInputRanges[] = {
     {V_Neg5To5, 0, -5, 5},
@@ -16,8 +21,7 @@ constexpr AiSpec inputs(uint32_t channels)
     return {
         .channels = channels,
         .ranges = kInputRanges,
-        .calibration = {.codes = 0x68, .shift = 2},
-        .sampleSize = 2,
+        .calibration = {.codes = 0x68, .codeSize = 4, .shift = 2},
         .codeMask = 0xFFFC,
         .codeBits = 16,
         .sampleRegisters = {.first = 0x154, .step = 8},
@@ -25,43 +29,103 @@ constexpr AiSpec inputs(uint32_t channels)
         .channelCount = 0xA8,
         .connection = {0x58},
         .gain = {0x60},
+        .triggerLevel = {.value = 24, .code = 16, .bits = 14},
+        .triggerHysteresis =
+            {.value = 32, .code = 20, .bounds = Bounds{0, 0.0039}, .bits = 6, .readBack = ReadBack::AsCoded},
     };
 }
 constexpr AiSpec kInputs8 = inputs(8);
 constexpr AiSpec kInputs4 = inputs(4);
 
-constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalAuxiliaryClock};
-constexpr uint32_t kTriggerSources[] = {SignalNone, SignalExternalTrigger0};
-constexpr uint32_t kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1};
+constexpr SignalDrop kClockSources[] = {SignalInternalClock, SignalAuxiliaryClock};
+constexpr SignalDrop kTriggerSources[] = {SignalNone, SignalExternalTrigger0};
+constexpr SignalDrop kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1};
+
+constexpr RecordRingLayout kInputRecords = {
+    .table = 0x174,
+    .entries = 1024,
+    .record = {.size = 44,
+               .flags = 4,
+               .closed = 0x08000000,
+               .offset = 20,
+               .written = 28,
+               .read = 36,
+               .countSize = 8},
+    .timeBase = kTimeBase,
+    .current = 0x164,
+    .last = 0x168,
+    .recordCount = 0x160,
+    .hold = 0x140,
+    .unit = 0x14C,
+};
+
+// Twice for one cycle; else at least four times for each cycle, and until two seconds fit.
+inline uint64_t repeatForTwoSeconds(const RingDemand& demand, uint64_t samples)
+{
+    const uint64_t least = demand.cycles == 0 ? 20 : std::min(kMostRepeats, 4 * demand.cycles);
+    return demand.cycles == 1 ? 2 : demand.timesFor(2, samples, least, kMostRepeats);
+}
 
 constexpr BufferedInputSpec kClockedInputs = {
+    .kind = kAnalogInput,
     .settings = {.size = 132,
+                 .command = FixedWord{0, 0x100},
+                 .scanStart = 4,
+                 .scanCount = 8,
+                 .enabledChannels = 12,
+                 .clockSource = 16,
+                 .rate = 20,
+                 .sectionLength = 32,
                  .askedSectionLength = 36,
                  .sectionCount = 40,
                  .cycles = 44,
                  .sampleCount = 48,
                  .triggers = {52, 92}},
     .state = {.settings = 0xAC, .state = 0x134, .length = 0x138, .overrun = 0x150, .events = 0xB278},
-    .records =
-        {.records = 0x174,
-         .record = {.size = 44, .flags = 4, .closed = 0x08000000, .offset = 20, .written = 28, .read = 36},
-         .timeStamp = {.tick = 1e-8, .origin = 0x48, .hostTime = 0x50},
-         .current = 0x164,
-         .last = 0x168,
-         .recordCount = 0x160,
-         .hold = 0x140,
-         .unit = 0x14C},
     .sampleSize = 2,
-    .sizing = {.maxSamples = 0xF00000, .repeats = RingRepeats::ManyCycles, .shortestStopped = 2048},
+    .ring = RingMemory::Process,
+    .progress = progress<RecordRing, kInputRecords>,
+    .sizing = {.mostSamples = 0xF00000, .repeats = repeatForTwoSeconds, .halvedAbove = 20},
     .clockSources = kClockSources,
-    .clock = {.lowest = 0.005, .highest = 20e6, .timeBase = 20e6, .divider = 28, .shared = false},
-    .scanCounts = ScanCounts::LowerPower,
-    .sectionStep = 4,
-    .triggers = {.sources = {kTriggerSources, kTrigger1Sources},
-                 .hysteresisLimit = 0.0039,
-                 .levelBits = 14,
-                 .hysteresisBits = 6,
-                 .quantized = QuantizedLevels::Sent},
+    .clock = {.rates = {0.005, 20e6}, .timeBase = 20e6, .divider = 28, .lessOne = true},
+    .triggers = {.sources = {kTriggerSources, kTrigger1Sources}, .delay = DelayCount::Signed},
+};
+
+class Nm527Inputs : public AiModule {
+public:
+    using AiModule::AiModule;
+
+    // A scan has 1, 2, 4 or 8 channels.
+    ErrorCode adjustScanCount(uint32_t start, uint32_t& count) const override
+    {
+        const ErrorCode warning = AiModule::adjustScanCount(start, count);
+        const bool fits = std::has_single_bit(count);
+        count = std::bit_floor(count);
+        return warning == Success && !fits ? WarningPropValueConflict : warning;
+    }
+
+    // The kernel driver gets the level that the code stands for.
+    ErrorCode completeSettings(InputSettings& send) const override
+    {
+        const ErrorCode result = AiModule::completeSettings(send);
+        for (uint32_t trigger : m_bufferedSpec.settings.triggers) {
+            const uint32_t level = trigger + m_spec.triggerLevel.value;
+            const CodeScale scale = levelScale(send.get<SignalDrop>(trigger + TriggerSourceAt));
+            send.set(level, scale.quantized(send.get<double>(level)));
+        }
+        return result;
+    }
+
+    // Short sections that a trigger stops take more room.
+    ErrorCode chooseRing(const RingDemand& demand, uint32_t attempt, uint64_t& samples) override
+    {
+        constexpr uint64_t kLeastRoom = 2048; // scans
+        samples = ringSize(demand, m_bufferedSpec.sizing, attempt);
+        if (demand.sections != 0 && demand.hasStopTrigger && demand.sectionLength < kLeastRoom) {
+            samples = boundedProduct(samples / demand.sectionLength, kLeastRoom);
+        }
+        return Success;
+    }
 };
 
 #endif

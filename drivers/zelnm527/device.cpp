@@ -21,11 +21,11 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .blockSize = 45852,
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x20, .baseAddresses = {0x24, 24}},
         .registerPages = 1,
-        .timeBase = {.hostTime = 0x50, .origin = 0x48, .counter = 0xD0, .frequency = 100e6},
+        .timeBase = kTimeBase,
         .modules =
             {
-                only<ProductNM527>(part<AiModule, kInputs8, kClockedInputs>),
-                only<ProductNM527L>(part<AiModule, kInputs4, kClockedInputs>),
+                only<ProductNM527>(part<Nm527Inputs, kInputs8, kClockedInputs>),
+                only<ProductNM527L>(part<Nm527Inputs, kInputs4, kClockedInputs>),
                 // @ao
                 // @dio
                 part<DioModule, kDigitalLines>,

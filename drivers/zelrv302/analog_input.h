@@ -5,17 +5,16 @@
 
 #include "drivers/common/analog/ai_module.h"
 #include "drivers/common/analog/input_ranges.h"
+#include "drivers/common/clocked/record_ring.h"
 
 constexpr AiSpec inputs(uint32_t bits, std::span<const VRG_INFO> ranges)
 {
     return {
         .channels = 16,
-        .paired = true,
+        .pairs = Pairs::ValuesTestedFirst,
         .ranges = ranges,
-        .sampleSize = 2,
         .codeMask = (1u << bits) - 1,
         .codeBits = bits,
-        .countWritten = Success,
         .channelCount = 0x3C,
         .connection = {0x1C, values(ConnectionSingleEnded, ConnectionDifferential)},
         .gain = {0x2C},
@@ -24,29 +23,49 @@ constexpr AiSpec inputs(uint32_t bits, std::span<const VRG_INFO> ranges)
 constexpr AiSpec kInputs302 = inputs(12, std::span(kMultifunctionRanges).first(5));
 constexpr AiSpec kInputs318 = inputs(16, kMultifunctionRanges);
 
-constexpr uint32_t kClockSources[] = {SignalInternalClock, SignalExternalClock};
+constexpr SignalDrop kClockSources[] = {SignalInternalClock, SignalExternalClock};
+
+constexpr RecordRingLayout kInputRecords = {
+    .table = 0xA4,
+    .entries = 1024,
+    .record = {.size = 24, .flags = 0, .closed = 0x2, .offset = 4, .written = 8, .read = 16, .countSize = 8},
+    .current = 0x94,
+    .recordCount = 0x90,
+    .position = 0x84,
+    .stopCount = 0x9C,
+};
 
 constexpr BufferedInputSpec clockedInputs(double highestRate)
 {
     return {
-        .settings = {.size = 48},
+        .kind = kAnalogInput,
+        .settings = pciInputSettings(48),
         .state = {.settings = 0x40, .state = 0x74, .length = 0x78, .overrun = 0x88, .events = 0x6140},
-        .records =
-            {.records = 0xA4, .current = 0x94, .recordCount = 0x90, .position = 0x84, .stopCount = 0x9C},
         .sampleSize = 2,
-        .kernelRing = true,
-        .sizing = {.maxSamples = 0xF00000, .minSections = 4, .repeats = RingRepeats::UpToCycles},
+        .ring = RingMemory::Kernel,
+        .progress = progress<RecordRing, kInputRecords>,
+        .sizing = {.mostSamples = 0xF00000, .repeats = repeatUpToCycles, .leastSections = 4},
         .clockSources = kClockSources,
-        .clock = {.lowest = 0.05,
-                  .highest = highestRate,
+        .clock = {.rates = {0.05, highestRate},
+                  .sharing = RateSharing::WholeRates,
                   .timeBase = 10e6,
-                  .divider = 28,
-                  .lessOne = false,
-                  .wholeHighest = true},
-        .otherCycles = WarningPropValueNotSpted,
+                  .divider = 28},
+        .oneCycle = true,
     };
 }
 constexpr BufferedInputSpec kClockedInputs302 = clockedInputs(150e3);
 constexpr BufferedInputSpec kClockedInputs318 = clockedInputs(200e3);
+
+class Rv302Inputs : public AiModule {
+public:
+    using AiModule::AiModule;
+
+    // The last channel stands for those that do not exist.
+    ErrorCode GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces) override
+    {
+        const ErrorCode result = AiModule::GetScaleTable(std::min(channel, channels() - 1), size, pieces);
+        return result == Success && channel >= channels() ? WarningParamOutOfRange : result;
+    }
+};
 
 #endif

@@ -29,8 +29,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             },
         .modules =
             {
-                only<ProductRV302>(part<AiModule, kInputs302, kClockedInputs302>),
-                only<ProductRV318>(part<AiModule, kInputs318, kClockedInputs318>),
+                only<ProductRV302>(part<Rv302Inputs, kInputs302, kClockedInputs302>),
+                only<ProductRV318>(part<Rv302Inputs, kInputs318, kClockedInputs318>),
                 // @ao
                 only<ProductRV302>(part<AoModule, kOutputs302>),
                 only<ProductRV318>(part<AoModule, kOutputs318>),

@@ -2,9 +2,9 @@
 #ifndef RV862_ANALOG_INPUT_H
 #define RV862_ANALOG_INPUT_H
 
-#include "drivers/common/analog/ai_module.h"
 #include "drivers/common/analog/input_ranges.h"
 #include "drivers/common/analog/vibration_inputs.h"
+#include "drivers/common/clocked/record_ring.h"
 
 constexpr AiSpec kInputs = {
     .channels = 4,
@@ -16,32 +16,39 @@ constexpr AiSpec kInputs = {
     .gain = {0x38},
     .coupling = {0x3C, values(CouplingDirect, CouplingCapacitive)},
     .iepe = {0x40, values(IepeOff, IepeOn)},
+    .triggerLevel = kVibrationLevel,
+    .triggerHysteresis = kVibrationHysteresis,
 };
 
-constexpr uint32_t kClockSources[] = {SignalInternalClock};
-constexpr uint32_t kTriggerSources[] = {SignalNone, SignalExternalTrigger0,
-                                        SignalAuxiliaryTrigger0}; // beside the channels
+constexpr SignalDrop kClockSources[] = {SignalInternalClock};
+constexpr SignalDrop kTriggerSources[] = {SignalNone, SignalExternalTrigger0,
+                                          SignalAuxiliaryTrigger0}; // beside the channels
+
+constexpr Synthesizer kSynthesizer = vibrationClock(kVibrationBands);
+
+constexpr RecordRingLayout kInputRecords = {
+    .table = 0x104,
+    .entries = 1024,
+    .record = kStampedRecord,
+    .timeBase = {.hostTime = 0x20, .origin = 0x18, .frequency = 100e6},
+    .current = 0xF4,
+    .recordCount = 0xF0,
+    .position = 0xE4,
+    .stopCount = 0xFC,
+};
 
 constexpr BufferedInputSpec kClockedInputs = {
+    .kind = kAnalogInput,
     .settings = kVibrationSettings,
     .state = {.settings = 0x48, .state = 0xD4, .length = 0xD8, .overrun = 0xE8, .events = 0x7264},
-    .records = {.records = 0x104,
-                .record = kStampedRecord,
-                .timeStamp = {.tick = 1e-8, .origin = 0x18, .hostTime = 0x20},
-                .current = 0xF4,
-                .recordCount = 0xF0,
-                .position = 0xE4,
-                .stopCount = 0xFC},
-    .kernelRing = true,
-    .sizing = {.repeats = RingRepeats::UpToCycles},
     .settlingTime = 100'000,
+    .sampleSize = 4,
+    .ring = RingMemory::Kernel,
+    .progress = progress<RecordRing, kInputRecords>,
+    .sizing = {.mostSamples = 0x780000, .repeats = repeatUpToCycles},
     .clockSources = kClockSources,
-    .clock = {.lowest = 1e3, .highest = 192e3, .shared = false},
-    .synthesizer = vibrationClock(kVibrationBands),
-    .triggers = {.sources = {kTriggerSources, kTriggerSources},
-                 .hysteresisLimit = 0.0039,
-                 .scale = {.codesPerHysteresis = 65535 / 0.0039},
-                 .levelBits = 24},
+    .clock = {.rates = {1e3, 192e3}},
+    .triggers = {.sources = {kTriggerSources, kTriggerSources}, .delay = DelayCount::Signed},
 };
 
 #endif

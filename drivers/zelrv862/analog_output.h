@@ -57,16 +57,15 @@ private:
     static constexpr uint32_t kSmallestDivisor = 128;
 
     // The synthesizer is of the inputs' kind, but its band is sent as how often the smallest divisor is
-    // doubled. The words are those for the rate reached, which may lie in the next band.
+    // doubled.
     double tuneClock(double asked, SettingsBlock& send) const override
     {
-        const Synthesizer synthesizer = vibrationClock(kVibrationBands);
-        const double rate = limitRate(synthesizer.tune(limitRate(asked)).rate);
-        const Synthesizer::Setting setting = synthesizer.tune(rate);
-        const uint32_t doublings = uint32_t(std::countr_zero(setting.band->divisor / kSmallestDivisor));
+        const Bounds rates = {m_outputSpec.clock.lowest, m_outputSpec.clock.highest};
+        const Synthesizer::Setting setting = vibrationClock(kVibrationBands).tune(limitRate(asked), rates);
+        const uint32_t doublings = uint32_t(std::countr_zero(setting.band.divisor / kSmallestDivisor));
         send.set(m_outputSpec.settings.divider, doublings);
         send.set(kTuningAt, setting.tuning);
-        return rate;
+        return setting.rate;
     }
 };
 

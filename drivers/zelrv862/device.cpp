@@ -30,7 +30,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             },
         .modules =
             {
-                part<Watchdog, kWatchdog>, part<AiModule, kInputs, kClockedInputs>,
+                part<Watchdog, kWatchdog>,
+                part<VibrationInputs, kInputs, kClockedInputs, kSynthesizer>,
                 // @ao
                 part<Rv862Outputs, kOutputs, kClockedOutputs>,
                 // @dio

@@ -2,7 +2,8 @@
 #ifndef RV874_ANALOG_INPUT_H
 #define RV874_ANALOG_INPUT_H
 
-#include "drivers/common/analog/ai_module.h"
+#include "drivers/common/analog/auto_convert.h"
+#include "drivers/common/clocked/pointer_ring.h"
 
 constexpr VRG_INFO kInputRanges[] = {
     {V_Neg10To10, 0, -10, 10},
@@ -12,37 +13,74 @@ constexpr VRG_INFO kInputRanges[] = {
 constexpr AiSpec kInputs = {
     .channels = 8,
     .ranges = kInputRanges,
-    .currentFromZero = true,
     .codeMask = 0xFFFF,
     .codeBits = 16,
-    .countWritten = Success,
     .channelCount = 68,
     .connection = {52, values(ConnectionDifferential)},
     .gain = {60},
-    .autoConvert = {.rate = 72, .divider = 84, .clockSource = 80, .start = 88, .count = 92, .mask = 96},
 };
 
-constexpr uint32_t kClockSources[] = {SignalInternalClock};
+constexpr AutoConvertLayout kAutoConvert = {.rate = 72, .divider = 84, .start = 88, .count = 92};
+
+constexpr SignalDrop kClockSources[] = {SignalInternalClock};
+
+constexpr PointerRingLayout kInputPointers = {.written = 184, .taken = 188, .wrapped = 192, .startTime = 212};
+
+// Its start time is in seconds, 64-bit floating point. As long as that is 0, the module's counter tells it.
+class SecondsRing : public PointerRing {
+public:
+    using PointerRing::PointerRing;
+
+protected:
+    double roundStart() const override;
+    void postponeRoundStart(double seconds) override
+    {
+        m_kernel.store(m_ring.startTime, roundStart() + seconds);
+    }
+};
+
+// In the place of the cycles, the kernel driver says how often a ring may hold the sections.
+inline uint64_t repeatUpToLimit(const RingDemand& demand, uint64_t samples)
+{
+    return demand.cycles == 0 ? 1 : repeatUpToCycles(demand, samples);
+}
 
 constexpr BufferedInputSpec kClockedInputs = {
-    .settings = {.size = 48, .commandWord = 0},
+    .kind = kAnalogInput,
+    .settings = {.size = 48,
+                 .command = FixedWord{0, 0},
+                 .scanStart = 4,
+                 .scanCount = 8,
+                 .enabledChannels = 12,
+                 .clockSource = 16,
+                 .rate = 20,
+                 .sectionLength = 32,
+                 .sectionCount = 36,
+                 .cycles = 40,
+                 .sampleCount = 44},
     .state = {.settings = 104, .state = 156, .length = 164, .overrun = 196, .events = 256},
-    .pointers = {.written = 184,
-                 .taken = 188,
-                 .wrapped = 192,
-                 .startSeconds = 212,
-                 .startTicks = 204,
-                 .timeStamp = {.tick = 1.500000015e-8, .origin = 36, .hostTime = 44}},
-    .kernelRing = true,
-    .sizing = {.repeats = RingRepeats::UpToCycles},
+    .sampleSize = 4,
+    .ring = RingMemory::Kernel,
+    .progress = progress<SecondsRing, kInputPointers>,
+    .sizing = {.mostSamples = 0x780000, .repeats = repeatUpToLimit},
     .clockSources = kClockSources,
-    .clock = {.lowest = 1,
-              .highest = 200e3,
-              .timeBase = 40e6,
-              .divider = 28,
-              .lessOne = false,
-              .wholeHighest = true},
-    .otherCycles = ErrorPropNotSpted,
+    .clock = {.rates = {1, 200e3}, .sharing = RateSharing::WholeRates, .timeBase = 40e6, .divider = 28},
+};
+
+class Rv874Inputs : public AutoConvertInputs {
+public:
+    using AutoConvertInputs::AutoConvertInputs;
+
+    void scale(const void* raw, double* values, uint32_t count, const ChannelList& scan,
+               uint32_t position) const override;
+    void settingWritten(uint32_t offset, InputSettings& settings) override;
+
+protected:
+    ErrorCode property(const PropertyAccess& access) override;
+    uint32_t mostConverted() const override;
+
+private:
+    void storeConvertedChannels();
 };
 
 #endif

@@ -20,7 +20,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             },
         .modules =
             {
-                part<AiModule, kInputs, kClockedInputs>,
+                part<Rv874Inputs, kInputs, kClockedInputs, kAutoConvert>,
                 // @ao
                 // @dio
                 // @ct

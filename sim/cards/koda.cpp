@@ -63,24 +63,23 @@ double rateOfCode(const Memory& parameters, double rate, double timeBase)
     return matches ? rate : 0;
 }
 
-double scanRate214(const Memory& parameters, const Memory&)
+double scanRate214(const Memory& parameters, const Card&)
 {
     constexpr uint32_t kCodes[] = {5, 13, 21, 29, 28, 27, 26, 25, 24};
     const auto code = std::ranges::find(kCodes, parameters.get<uint32_t>(16));
     return code == std::end(kCodes) ? 0 : rateOfCode(parameters, 1000 << (code - kCodes), 16.384e6);
 }
 
-double scanRate268(const Memory& parameters, const Memory&)
+double scanRate268(const Memory& parameters, const Card& card)
 {
     constexpr double kRates[] = {2.5, 5,    10,   16.66, 20,   50,    60,    100,
                                  400, 1200, 2400, 4800,  7200, 14400, 19200, 25600};
     const uint32_t code = parameters.get<uint32_t>(16);
-    return code >= std::size(kRates) ? 0 : rateOfCode(parameters, kRates[code], 50e6);
+    return code >= std::size(kRates) ? 0 : rateOfCode(parameters, kRates[code], card.routedTimeBase());
 }
 
 // The same for all modules, at `state` in their blocks.
-constexpr ClockedInputModel clockedInput(uint32_t state,
-                                         double (*rate)(const Memory&, const Memory&) = nullptr)
+constexpr ClockedInputModel clockedInput(uint32_t state, double (*rate)(const Memory&, const Card&) = nullptr)
 {
     return {
         .layout = {.size = 132,
@@ -95,7 +94,7 @@ constexpr ClockedInputModel clockedInput(uint32_t state,
                    .cycles = 44,
                    .ringLength = 48},
         .parameters = state - 0x88,
-        .divider = {.timeBase = 50e6, .word = 16, .lessOne = false},
+        .divider = {.word = 16, .lessOne = false},
         .scanRate = rate,
         .driverRing = true,
         .state = state,
@@ -533,6 +532,7 @@ extern const Family koda268 = {
         [](Card& card) {
             memset(card.block.at(0x34, 4), 2, 4); // full bridges
             memset(card.block.at(0x40, 4), 3, 4); // of 350 ohms
+            card.block.set(0xD4 + 16, 9u);        // the code of 1200 scans a second
             for (uint32_t channel = 0; channel < 4; channel++) {
                 const uint32_t first = 0x80 + 5 * channel;
                 card.controllerRegisters[first + 2] = 0;          // offset of the sensor

@@ -19,8 +19,9 @@ constexpr Range kRanges[] = {{0, -10, 10}, {1, -5, 5},     {2, -2, 2},
                              {4, -1, 1},   {5, -0.5, 0.5}, {6, -0.2, 0.2}};
 
 // The driver sets the clock itself: a synthesizer of 100 MHz and 32 bits, then two dividers.
-double scanRate(const Memory&, const Memory& registers)
+double scanRate(const Memory&, const Card& card)
 {
+    const Memory& registers = card.registers;
     const uint32_t divider = registers.get<uint32_t>(0x19C);
     const double octave = 1 << (divider & 0x1F);
     const double ratio = 256 >> (divider >> 24 & 3);

@@ -17,7 +17,7 @@ namespace sim {
 namespace {
 
 // A synthesizer of 75 MHz and 28 bits, then two dividers.
-double scanRate(const Memory& parameters, const Memory&)
+double scanRate(const Memory& parameters, const Card&)
 {
     const double divider = double(parameters.get<uint32_t>(28)) * parameters.get<uint32_t>(32);
     return parameters.get<uint32_t>(36) * 75e6 / (1 << 28) / divider;

@@ -38,6 +38,7 @@ constexpr AnalogInputModel kInputs = {
             .ringLength = 0x140,
             .overrun = 0x160,
             .unit = 0x148,
+            .anyCount = 0x144,
             .writePosition = 0x154,
             .readPosition = 0x158,
             .wrapped = 0x15C,

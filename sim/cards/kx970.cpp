@@ -19,7 +19,7 @@ constexpr uint32_t kConverters = 4;
 constexpr double kHighestRate = 200e6; // of all converters together
 
 // One converter takes a channel's samples, or several in turns.
-double scanRate(const Memory& parameters, const Memory&)
+double scanRate(const Memory& parameters, const Card&)
 {
     const double converters = parameters.get<uint16_t>(0xD6);
     return converters * kHighestRate / kConverters / parameters.get<uint32_t>(0x14);
@@ -64,6 +64,7 @@ constexpr AnalogInputModel kInputs = {
                        .ringLength = 0x60},
             .parameters = 0x138,
             .scanRate = scanRate,
+            .waitsForRoom = true,
             .state = 0x21C,
             .ringLength = 0x228,
             .overrun = 0x234,

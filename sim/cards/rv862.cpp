@@ -18,7 +18,7 @@ namespace sim {
 namespace {
 
 // A synthesiser makes a frequency of 75 MHz, two counters divide it.
-double scanRate(const Memory& parameters, const Memory&)
+double scanRate(const Memory& parameters, const Card&)
 {
     const double first = parameters.get<uint32_t>(0x1C);
     const double second = parameters.get<uint32_t>(0x20);

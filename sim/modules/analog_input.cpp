@@ -54,11 +54,6 @@ void AnalogInput::joinBench()
     }
 }
 
-const MemoryFile* AnalogInput::fileAt(uint64_t offset) const
-{
-    return offset == kRingOffset ? clocked.m_kernelRing.get() : nullptr;
-}
-
 size_t AnalogInput::argumentSize(uint32_t request, uintptr_t argument) const
 {
     switch (request) {
@@ -66,12 +61,8 @@ size_t AnalogInput::argumentSize(uint32_t request, uintptr_t argument) const
         return 12 + 6 * std::min<size_t>(reinterpret_cast<const uint32_t*>(argument)[2], 32);
     case IOCTL_AI_READ_CH:
         return 16;
-    case IOCTL_FAI_SET_PARAM:
-        return m_model.clocked.layout.size;
-    case IOCTL_FAI_EXEC:
-        return 8;
     default:
-        return 0;
+        return clocked.argumentSize(request, argument);
     }
 }
 
@@ -83,7 +74,7 @@ int AnalogInput::serve(const Request& request)
     case IOCTL_AI_READ_CH:
         return m_model.latest.offset ? ENOTTY : readChannels(request);
     default:
-        return clocked.request(request);
+        return clocked.serve(request);
     }
 }
 

@@ -39,8 +39,10 @@ private:
     void powerUp() override;
     size_t argumentSize(uint32_t request, uintptr_t argument) const override;
     int serve(const Request& request) override;
-    const MemoryFile* fileAt(uint64_t offset) const override;
-    void tick() override { clocked.catchUp(); }
+    const MemoryFile* fileAt(uint64_t offset) const override { return clocked.fileAt(offset); }
+    void powerDown() override { clocked.powerDown(); }
+    void unmapped(const void* address, size_t length) override { clocked.unmapped(address, length); }
+    void tick() override { clocked.tick(); }
     void joinBench() override;
 
     int configure(const Request& request);

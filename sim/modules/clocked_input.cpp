@@ -4,7 +4,6 @@
 
 #include <atomic>
 
-#include "linux/ioctls.h"
 #include "sim/card.h"
 #include "sim/machine_lock.h"
 
@@ -52,21 +51,53 @@ void ClockedInput::powerUp()
     preset(layout.cycles, 1u);
 }
 
-int ClockedInput::request(const Request& request)
+// A module that is pulled out takes no more samples.
+void ClockedInput::powerDown()
+{
+    m_ring = nullptr;
+    m_marks = nullptr;
+}
+
+// Nor does one whose ring is gone.
+void ClockedInput::unmapped(const void* address, size_t)
+{
+    if (address == m_marks) {
+        m_marks = nullptr;
+    }
+    if (address == m_ring) {
+        m_ring = nullptr;
+        if (state() == Running) {
+            stop();
+        }
+        m_card.block.set(m_model.state, Idle);
+    }
+}
+
+size_t ClockedInput::argumentSize(uint32_t request, uintptr_t) const
+{
+    if (request == m_model.kind.setParameters) {
+        return m_model.layout.size;
+    }
+    return request == m_model.kind.execute ? 8 : 0;
+}
+
+int ClockedInput::serve(const Request& request)
 {
     if (!m_model.state) {
         return ENOTTY;
     }
-    switch (request.number) {
-    case IOCTL_FAI_SET_PARAM:
+    if (request.number == m_model.kind.setParameters) {
         return setParameters(request);
-    case IOCTL_FAI_SET_BUFFER:
-        return setRing(request);
-    case IOCTL_FAI_EXEC:
-        return execute(request);
-    default:
-        return ENOTTY;
     }
+    if (request.number == m_model.kind.setRing) {
+        return setRing(request);
+    }
+    return request.number == m_model.kind.execute ? execute(request) : ENOTTY;
+}
+
+const MemoryFile* ClockedInput::fileAt(uint64_t offset) const
+{
+    return offset == kRingOffset ? m_kernelRing.get() : nullptr;
 }
 
 int ClockedInput::setParameters(const Request& request)
@@ -139,7 +170,12 @@ int ClockedInput::execute(const Request& request)
         }
         return 0;
     case Resume:
-        return m_model.marks.capacity ? 0 : EINVAL;
+        if (!m_model.waitsForRoom) {
+            return EINVAL;
+        }
+        m_waitsForResume = false;
+        transfer();
+        return 0;
     default:
         return EINVAL;
     }
@@ -152,18 +188,22 @@ void ClockedInput::start()
     m_channels = m_scanOrder(parameter(layout.start), parameter(layout.count), mask);
     m_rate = scanRate();
     m_startTime = m_card.clock.now();
+    m_dueScans = 0;
     m_scans = 0;
+    m_room = 0;
+    m_waitsForResume = false;
     m_position = 0;
     m_unpublished = 0;
     m_record = 0;
     m_recordsDone = 0;
-    m_passedEnd = false;
+    m_roundsEnded = 0;
+    m_hiddenRounds = 0;
     m_nextMark = 0;
 
     Memory& block = m_card.block;
     m_card.synchronizeTime();
     for (uint32_t word : {m_model.firstRecord, m_model.recordCount, m_model.available, m_model.writePosition,
-                          m_model.readPosition, m_model.wrapped, m_model.stopCount}) {
+                          m_model.readPosition, m_model.wrapped, m_model.stopCount, m_model.anyCount}) {
         if (word) {
             block.set(word, 0u);
         }
@@ -179,6 +219,7 @@ void ClockedInput::start()
         block.set(m_model.startSeconds, 0.0);
     }
     openRecord();
+    m_card.forgetPending(m_model.kind.overrun);
     block.set(m_model.state, Running);
 }
 
@@ -191,11 +232,12 @@ double ClockedInput::scanRate() const
         return parameters.get<double>(uint32_t(layout.rate));
     }
     if (m_model.scanRate) {
-        return m_model.scanRate(parameters, m_card.registers);
+        return m_model.scanRate(parameters, m_card);
     }
     const ClockDivider& divider = m_model.divider;
     const double cycles = parameters.get<uint32_t>(divider.word) + double(divider.lessOne);
-    return divider.timeBase / (divider.shared ? cycles * double(m_channels.size()) : cycles);
+    const double timeBase = divider.timeBase != 0 ? divider.timeBase : m_card.routedTimeBase();
+    return timeBase / (divider.shared ? cycles * double(m_channels.size()) : cycles);
 }
 
 void ClockedInput::stop()
@@ -205,17 +247,52 @@ void ClockedInput::stop()
         m_card.block.set(m_model.stopCount, uint32_t(std::min<uint64_t>(
                                                 samples, m_card.block.get<uint32_t>(m_model.ringLength))));
     }
+    if (m_model.anyCount) {
+        m_card.block.set(m_model.anyCount, 1u);
+    }
     m_card.block.set(m_model.state, Stopped);
-    m_card.signal(EvtBufferedAiStopped);
+    m_card.signal(m_model.kind.stopped);
 }
 
 void ClockedInput::acquire(uint64_t scans)
 {
     MachineLock lock;
+    m_dueScans += scans;
+    transfer();
+    if (m_waitsForResume) {
+        m_card.clock.reach(timeOfScan(m_dueScans));
+    }
+}
+
+// Takes the scans that are due by the clock.
+void ClockedInput::tick()
+{
+    if (m_model.state && state() == Running) {
+        m_dueScans = std::max(m_dueScans, uint64_t(double(m_card.clock.now() - m_startTime) * 1e-6 * m_rate));
+        transfer();
+    }
+}
+
+// For another scan
+bool ClockedInput::hasRoom()
+{
+    if (!m_model.waitsForRoom) {
+        return true;
+    }
+    if (!m_waitsForResume && m_room < m_channels.size()) {
+        m_room = m_card.block.get<uint32_t>(m_model.ringLength) - unreadSamples() - m_unpublished;
+        m_waitsForResume = m_room < m_channels.size();
+    }
+    m_room -= m_waitsForResume ? 0 : m_channels.size();
+    return !m_waitsForResume;
+}
+
+void ClockedInput::transfer()
+{
     const ParameterLayout& layout = m_model.layout;
     const uint64_t section = std::max(parameter(layout.sectionLength), 1u);
     const uint64_t record = section * parameter(layout.sectionCount);
-    for (; scans != 0 && state() == Running; scans--) {
+    while (m_scans < m_dueScans && m_ring && state() == Running && hasRoom()) {
         takeScan();
         if (m_scansInRecord % section != 0) {
             continue;
@@ -225,7 +302,7 @@ void ClockedInput::acquire(uint64_t scans)
             closeRecord();
         }
         publish();
-        m_card.signal(EvtBufferedAiDataReady);
+        m_card.signal(m_model.kind.dataReady);
         if (recordEnds && m_recordsDone == parameter(layout.cycles)) {
             stop();
         }
@@ -241,42 +318,35 @@ void ClockedInput::takeScan()
         memcpy(m_ring + size_t(m_position) * m_sampleSize, &sample, m_sampleSize);
         if (++m_position == m_card.block.get<uint32_t>(m_model.ringLength)) {
             m_position = 0;
-            m_passedEnd = true;
+            m_roundsEnded++;
         }
         m_unpublished++;
     }
     m_scans++;
     m_scansInRecord++;
-    m_card.clock.reach(timeOfNextScan());
+    m_card.clock.reach(timeOfScan(m_scans));
 }
 
 void ClockedInput::mark(int32_t source)
 {
     MachineLock lock;
+    if (!m_marks) {
+        return;
+    }
     const DataMark mark = {int64_t(m_scans), source, 0};
     memcpy(m_marks + m_nextMark * sizeof mark, &mark, sizeof mark);
     m_nextMark = (m_nextMark + 1) % kMarks;
     m_card.block.add(recordAt(m_record) + m_model.marks.written, 1);
 }
 
+uint64_t ClockedInput::timeOfScan(uint64_t scan) const
+{
+    return m_startTime + uint64_t(double(scan) / m_rate * 1e6);
+}
+
 uint64_t ClockedInput::time() const
 {
-    return m_model.state && state() == Running ? timeOfNextScan() : m_card.clock.now();
-}
-
-uint64_t ClockedInput::timeOfNextScan() const
-{
-    return m_startTime + uint64_t(double(m_scans) / m_rate * 1e6);
-}
-
-// Takes the scans that are due by the running clock.
-void ClockedInput::catchUp()
-{
-    MachineLock lock;
-    if (m_model.state && state() == Running) {
-        const double due = double(m_card.clock.now() - m_startTime) * 1e-6 * m_rate;
-        acquire(uint64_t(due) - std::min(uint64_t(due), m_scans));
-    }
+    return m_model.state && state() == Running ? timeOfScan(m_scans) : m_card.clock.now();
 }
 
 // Tells the driver of the samples since the last time, and of those that it has lost.
@@ -287,7 +357,9 @@ void ClockedInput::publish()
     }
     std::atomic_thread_fence(std::memory_order_release); // the samples first
     Memory& block = m_card.block;
-    const uint32_t length = block.get<uint32_t>(m_model.ringLength);
+    if (m_hiddenRounds != 0 && !m_card.isPending(m_model.kind.overrun)) {
+        m_hiddenRounds = 0; // the driver has caught up
+    }
     const uint64_t unread = unreadSamples() + m_unpublished;
     if (m_model.record.table) {
         const uint32_t written = recordAt(m_record) + m_model.record.written;
@@ -301,38 +373,51 @@ void ClockedInput::publish()
         block.add(m_model.available, m_unpublished);
     }
     if (m_model.writePosition) {
-        if (m_model.wrapped && m_passedEnd) {
-            block.set(m_model.wrapped, 1u);
-        }
-        block.set(m_model.writePosition, m_position);
+        publishPosition();
     }
-    m_passedEnd = false;
     m_unpublished = 0;
-    if (unread > length) {
-        block.set(m_model.overrun, uint32_t((m_position + length - unread % length) % length));
-        block.set(m_model.overrun + 4, uint32_t(unread - length));
-        m_card.signal(EvtBufferedAiOverrun);
+    m_roundsEnded = 0;
+    reportOverrun(unread);
+}
+
+// The position first: with the old one, a reader would take the flag for a whole ring of new samples.
+void ClockedInput::publishPosition()
+{
+    m_card.block.set(m_model.writePosition, m_position);
+    if (m_model.wrapped && m_roundsEnded != 0) {
+        std::atomic_thread_fence(std::memory_order_release);
+        m_hiddenRounds += m_roundsEnded - 1 + (m_card.block.get<uint32_t>(m_model.wrapped) != 0);
+        m_card.block.set(m_model.wrapped, 1u);
     }
 }
 
+void ClockedInput::reportOverrun(uint64_t unread)
+{
+    const uint32_t length = m_card.block.get<uint32_t>(m_model.ringLength);
+    if (unread > length) {
+        m_card.block.set(m_model.overrun, uint32_t((m_position + length - unread % length) % length));
+        m_card.block.set(m_model.overrun + 4, uint32_t(unread - length));
+        m_card.signal(m_model.kind.overrun);
+    }
+}
+
+// The driver may be changing its counts just now.
 uint64_t ClockedInput::unreadSamples() const
 {
     const Memory& block = m_card.block;
+    int64_t unread = 0;
     if (!m_model.record.table) {
-        const uint32_t written = block.get<uint32_t>(m_model.writePosition);
-        const uint32_t read = block.get<uint32_t>(m_model.readPosition);
-        if (written > read) {
-            return written - read;
-        }
-        return block.get<uint32_t>(m_model.wrapped) ? written + block.get<uint32_t>(m_model.ringLength) - read
-                                                    : 0;
+        unread -= block.get<uint32_t>(m_model.readPosition);
+        const int64_t rounds = m_hiddenRounds + (block.get<uint32_t>(m_model.wrapped) != 0);
+        unread +=
+            rounds * block.get<uint32_t>(m_model.ringLength) + block.get<uint32_t>(m_model.writePosition);
+        return uint64_t(std::max<int64_t>(0, unread));
     }
-    uint64_t unread = 0;
     for (uint32_t i = block.get<uint32_t>(m_model.firstRecord);; i = (i + 1) % m_model.record.entries) {
-        unread += block.get<uint32_t>(recordAt(i) + m_model.record.written) -
-                  block.get<uint32_t>(recordAt(i) + m_model.record.read);
+        unread += std::max(0, int32_t(block.get<uint32_t>(recordAt(i) + m_model.record.written) -
+                                      block.get<uint32_t>(recordAt(i) + m_model.record.read)));
         if (i == m_record) {
-            return unread;
+            return uint64_t(unread);
         }
     }
 }
@@ -350,7 +435,7 @@ void ClockedInput::openRecord()
     memset(block.at(entry, layout.size), 0, layout.size);
     block.set(entry + layout.offset, m_position);
     if (layout.timeStamp) {
-        block.set(entry, m_card.ticksAt(timeOfNextScan()) & 0xFFFFFFFFFFFFFF);
+        block.set(entry, m_card.ticksAt(timeOfScan(m_scans)) & 0xFFFFFFFFFFFFFF);
     }
     if (layout.open) {
         block.set(entry + layout.flags, layout.open);

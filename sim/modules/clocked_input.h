@@ -12,9 +12,8 @@
 
 namespace sim {
 
-class Card;
-
-class ZEL_EXPORT ClockedInput {
+// The module that owns it passes its own hooks on.
+class ZEL_EXPORT ClockedInput : public Module {
 public:
     // `scanOrder` gives the channels of a scan by its first channel, their count and their mask, `sample`
     // what a conversion reads at a time in seconds.
@@ -36,13 +35,17 @@ public:
     // Longer rings are refused.
     uint32_t longestRing = 1u << 26; // samples
 
-private:
-    friend class AnalogInput;
+    void powerUp() override;
+    void powerDown() override;
+    void unmapped(const void* address, size_t length) override;
+    size_t argumentSize(uint32_t request, uintptr_t argument) const override;
+    int serve(const Request& request) override;
+    const MemoryFile* fileAt(uint64_t offset) const override;
+    void tick() override;
 
+private:
     enum State : uint32_t { Idle, Prepared, Running, Stopped };
 
-    void powerUp();
-    int request(const Request& request);
     int setParameters(const Request& request);
     int setRing(const Request& request);
     int execute(const Request& request);
@@ -50,8 +53,11 @@ private:
     void start();
     void stop();
     void takeScan();
-    void catchUp();
+    void transfer();
+    bool hasRoom();
     void publish();
+    void publishPosition();
+    void reportOverrun(uint64_t unread);
     void openRecord();
     void closeRecord();
 
@@ -60,7 +66,7 @@ private:
     uint32_t parameter(int32_t offset) const;
     uint32_t recordAt(uint32_t index) const;
     uint64_t unreadSamples() const;
-    uint64_t timeOfNextScan() const;
+    uint64_t timeOfScan(uint64_t scan) const;
 
     Card& m_card;
     const ClockedInputModel& m_model;
@@ -77,13 +83,17 @@ private:
     double m_rate = 0; // scans per second
     bool m_finite = false;
     uint64_t m_startTime = 0;
-    uint64_t m_scans = 0;
+    uint64_t m_dueScans = 0; // that the card has taken
+    uint64_t m_scans = 0;    // and that have reached the ring
+    uint64_t m_room = 0;     // samples that it is known to have room for
+    bool m_waitsForResume = false;
     uint64_t m_scansInRecord = 0;
     uint32_t m_record = 0;
     uint32_t m_recordsDone = 0;
-    uint32_t m_position = 0;    // in the ring, of the next sample
-    bool m_passedEnd = false;   // since the driver was last told of samples
-    uint32_t m_unpublished = 0; // samples since then
+    uint32_t m_position = 0;     // in the ring, of the next sample
+    uint32_t m_unpublished = 0;  // samples that the driver has not been told of
+    uint32_t m_roundsEnded = 0;  // among them
+    uint32_t m_hiddenRounds = 0; // that the driver is further behind than the positions can show
     uint32_t m_nextMark = 0;
 };
 

@@ -4,9 +4,26 @@
 
 #include <stdint.h>
 
+#include "linux/ioctls.h"
 #include "sim/memory.h"
+#include "zelkctrl.h"
 
 namespace sim {
+
+class Card;
+
+// The requests and events of one kind of clocked input.
+struct InputKind {
+    uint32_t setParameters;
+    uint32_t setRing;
+    uint32_t execute;
+    EventId dataReady;
+    EventId overrun;
+    EventId stopped;
+};
+
+constexpr InputKind kAnalogAcquisition = {IOCTL_FAI_SET_PARAM,    IOCTL_FAI_SET_BUFFER, IOCTL_FAI_EXEC,
+                                          EvtBufferedAiDataReady, EvtBufferedAiOverrun, EvtBufferedAiStopped};
 
 // Where the settings stand in the parameter block that a driver sends; -1 for what the block lacks.
 struct ParameterLayout {
@@ -40,7 +57,7 @@ struct RecordLayout {
 
 // The divider that makes the conversion clock of most cards.
 struct ClockDivider {
-    double timeBase = 0; // Hz
+    double timeBase = 0; // Hz; 0: the one that the chassis gives the module
     uint32_t word = 0;   // in the parameter block
     bool lessOne = true; // the word is the divider less 1
     bool shared = false; // the channels of a scan are converted one after the other, not all at once
@@ -57,19 +74,22 @@ struct MarkModel {
 
 // Offsets in the shared block; 0 for what the family does not have.
 struct ClockedInputModel {
+    InputKind kind = kAnalogAcquisition;
     ParameterLayout layout = {};
     uint32_t parameters = 0; // those in force
     ClockDivider divider = {};
     // The scans per second that another kind of clock makes of what the driver has put into the block and
     // into the registers.
-    double (*scanRate)(const Memory& parameters, const Memory& registers) = nullptr;
-    bool driverRing = false; // the driver provides the ring
+    double (*scanRate)(const Memory& parameters, const Card& card) = nullptr;
+    bool driverRing = false;   // the driver provides the ring
+    bool waitsForRoom = false; // at a full ring the card keeps its samples, until the driver lets it resume
 
     uint32_t state = 0;
     uint32_t ringLength = 0;
     uint32_t overrun = 0; // offset, then count
     uint32_t holdOpenRecords = 0;
     uint32_t unit = 0;      // of what an open record reports
+    uint32_t anyCount = 0;  // not 0 after a run: its last samples need not fill a unit
     uint32_t stopCount = 0; // the most samples that can be left when it has stopped
     uint32_t recordCount = 0;
 

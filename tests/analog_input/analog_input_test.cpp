@@ -83,10 +83,9 @@ protected:
         set(CFG_RecordCycles, cycles);
     }
 
-    void start()
+    void start(uint32_t ringLength = 0)
     {
-        void* ring = nullptr;
-        ASSERT_EQ(m_inputs.BfdAiPrepare(m_ringLength, ring), Success);
+        ASSERT_EQ(prepare(ringLength), Success);
         m_startTime = double(m_card.clock.now()) * 1e-6;
         ASSERT_EQ(m_inputs.BfdAiStart(), Success);
     }
@@ -124,7 +123,6 @@ protected:
     // Clocked acquisition
     std::vector<uint32_t> m_scan;
     double m_rate = 0;
-    uint32_t m_ringLength = 0;
     double m_startTime = 0;
     uint64_t m_taken = 0;
 };
@@ -271,8 +269,7 @@ TEST_P(AnalogInputs, TellWhereARecordEnds)
         uint32_t count = 1000;
         EXPECT_EQ(takeSamples(count), hasRecords && cycles != 1 ? WarningRecordEnd : Success);
         EXPECT_EQ(count, 600u);
-        EventStatus status = {};
-        m_inputs.EventGetStatus(EvtBufferedAiStopped, status);
+        const EventStatus status = statusOf(EvtBufferedAiStopped);
         EXPECT_EQ(status.AiDataReady.RecordCount, hasRecords ? record : 0);
         EXPECT_EQ(status.AiDataReady.Stopped, uint32_t(record == cycles));
     }

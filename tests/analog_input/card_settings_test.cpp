@@ -80,7 +80,7 @@ TEST(CardSettings, RingSizes)
         uint32_t cycles;
         uint32_t samples;
     } cases[] = {
-        {0x812, 1, 1000, 1024, 0, 1, 4096},     {0x812, 16, 1e6, 1024, 0, 1, 7864320},
+        {0x812, 1, 1000, 1024, 0, 1, 4096},     {0x812, 16, 1e6, 1024, 0, 1, 999424},
         {0x812, 4, 1000, 100, 3, 1, 1200},      {0x861, 4, 1000, 1024, 0, 1, 8192},
         {0x862, 1, 10, 16, 0, 1, 4096},         {0x862, 3, 1000, 1000, 2, 1, 6000},
         {0x83F, 1, 1000, 1024, 0, 0, 8192},     {0x83D, 8, 1000, 0, 0, 1, 16384},
@@ -217,6 +217,7 @@ TEST(CardSettings, TriggerHysteresis)
     for (const auto& row : cases) {
         OpenInputs card(row.product);
         SCOPED_TRACE(card.m_card.product.name);
+        card.set(CFG_TriggerSource, SignalAnalogInput0); // where channels are sources
         EXPECT_EQ(card.set(CFG_TriggerHysteresisIndex, row.hysteresis, UpdHW), Success);
         EXPECT_EQ(card.sent<uint32_t>(row.code), row.expected);
     }

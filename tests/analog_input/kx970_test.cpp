@@ -63,12 +63,6 @@ protected:
     {
     }
 
-    ErrorCode prepare(uint32_t samples = 0)
-    {
-        void* ring = nullptr;
-        return m_inputs.BfdAiPrepare(samples, ring);
-    }
-
     double read(uint32_t channel)
     {
         double value = NAN;
@@ -207,9 +201,12 @@ TEST_F(Kx970, FourTriggers)
     EXPECT_EQ(prepare(), Success);
     EXPECT_EQ(sent<uint32_t>(0xC8), TriggerMarks);
     EXPECT_EQ(sent<uint32_t>(0xCC), SignalExternalTrigger1);
+}
 
-    m_card.block.set(0x70, 0u); // without a hysteresis
-    EXPECT_EQ(set(CFG_TriggerHysteresisIndex, 0.01), ErrorPropNotSpted);
+TEST(Kx970Models, SomeHaveNoHysteresis)
+{
+    OpenInputs card(ProductKX970, ModeWrite, [](sim::Card& fresh) { fresh.block.set(0x70, 0u); });
+    EXPECT_EQ(card.set(CFG_TriggerHysteresisIndex, 0.01), ErrorPropNotSpted);
 }
 
 // ---------------------------------------------------------------------------------------------

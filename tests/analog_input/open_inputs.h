@@ -28,10 +28,47 @@ inline Limits limitsOf(ValueRange range)
 }
 
 struct OpenInputs {
-    explicit OpenInputs(uint32_t product, AccessMode mode = ModeWrite)
-        : m_card(m_kernel.plugIn(product))
+    // `preset` gets the card before it is opened.
+    explicit OpenInputs(uint32_t product, AccessMode mode = ModeWrite,
+                        const std::function<void(sim::Card&)>& preset = {})
+        : m_card(plugIn(product, preset))
         , m_device(m_card, mode)
     {
+    }
+
+    sim::Card& plugIn(uint32_t product, const std::function<void(sim::Card&)>& preset)
+    {
+        sim::Card& card = m_kernel.plugIn(product);
+        if (preset) {
+            preset(card);
+        }
+        return card;
+    }
+
+    sim::AnalogInput& simulated() const { return *m_card.module<sim::AnalogInput>(); }
+
+    // With 0 samples the driver chooses.
+    ErrorCode prepare(uint32_t samples = 0)
+    {
+        m_ringLength = samples;
+        return m_inputs.BfdAiPrepare(m_ringLength, m_ring);
+    }
+
+    EventStatus statusOf(EventId event)
+    {
+        EventStatus status = {};
+        status.Size = sizeof status;
+        m_inputs.EventGetStatus(event, status);
+        return status;
+    }
+
+    uint32_t unread() { return statusOf(EvtBufferedAiDataReady).AiDataReady.DataCount; }
+
+    void acknowledge(uint32_t count)
+    {
+        EventStatus status = {};
+        status.AiDataReady.DataCount = count;
+        m_inputs.EventClearFlag(EvtBufferedAiDataReady, status);
     }
 
     template <class Value>
@@ -76,6 +113,8 @@ struct OpenInputs {
     const OpenDevice m_device;
     DaqAiModule& m_inputs = *m_device.module<DaqAiModule>();
     const uint32_t m_channels = m_card.module<sim::AnalogInput>()->channels();
+    uint32_t m_ringLength = 0; // of the last preparation
+    void* m_ring = nullptr;
 };
 
 #endif

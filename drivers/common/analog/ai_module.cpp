@@ -26,7 +26,7 @@ uint32_t AiModule::channelCount() const
 
 bool AiModule::differential(uint32_t channel) const
 {
-    return m_spec.paired &&
+    return m_spec.pairs != Pairs::None &&
            m_kernel.read<uint8_t>(m_spec.connection.bytes + (channel & ~1u)) != ConnectionSingleEnded;
 }
 
@@ -39,27 +39,26 @@ ErrorCode AiModule::ReadSamples(uint32_t start, uint32_t count, void* raw, doubl
     if (m_buffered.state() == Running && !m_spec.readsWhileRunning) {
         return ErrorFuncBusy;
     }
-    const bool cut = start >= m_spec.channels || count > channelCount();
-    const ChannelList scan = channelsFrom(start, std::min(count, channelCount()));
-    if (scan.count != 0) {
+    const uint32_t present = channelCount();
+    if (count != 0) {
         uint32_t samples[kMaxChannels];
-        if (ErrorCode result = readScan(scan, raw ? raw : samples, scaled)) {
+        const ErrorCode result =
+            readChannels(start % m_spec.channels, std::min(count, present), raw ? raw : samples, scaled);
+        if (result != Success) {
             return result;
         }
     }
-    return cut ? WarningParamOutOfRange : Success;
+    return start >= m_spec.channels || count > present ? WarningParamOutOfRange : Success;
 }
 
-ErrorCode AiModule::readScan(const ChannelList& scan, void* raw, double* scaled)
+ErrorCode AiModule::readChannels(uint32_t start, uint32_t count, void* raw, double* scaled)
 {
+    const ChannelList scan = channelsFrom(start, count);
     if (ErrorCode result = fetch(scan, raw)) {
         return result;
     }
     if (scaled) {
-        scale(raw, scaled, scan.count, scan, 0);
-        if (m_spec.burnout.returnTypes != 0) {
-            replaceBroken(brokenSensors(scan, raw), scan, scaled);
-        }
+        scale(raw, scaled, count, scan, 0);
     }
     return Success;
 }
@@ -75,65 +74,16 @@ ErrorCode AiModule::fetch(const ChannelList& scan, void* samples)
         } request = {scan.channels[0], scan.count, uintptr_t(samples)};
         return m_kernel.request(IOCTL_AI_READ_CH, &request) ? Success : ErrorDeviceIoTimeOut;
     }
-    if (ErrorCode result = prepareRead(scan)) {
-        return result;
-    }
     const uint32_t first = RegWindow::page(registers.page) + registers.first;
     for (uint32_t i = 0; i < scan.count; i++) {
         const uint32_t latest = m_registers.read<uint32_t>(first + scan.channels[i] * registers.step);
-        if (m_spec.sampleSize == sizeof(uint16_t)) {
+        if (m_bufferedSpec.sampleSize == sizeof(uint16_t)) {
             static_cast<uint16_t*>(samples)[i] = uint16_t(latest >> 16 & m_spec.codeMask);
         } else {
             static_cast<uint32_t*>(samples)[i] = latest;
         }
     }
     return Success;
-}
-
-// A resistance thermometer that reads beyond its range is open.
-AiModule::BrokenSensors AiModule::brokenSensors(const ChannelList& scan, const void* raw)
-{
-    BrokenSensors broken;
-    for (uint32_t i = 0; !m_spec.thermometers.empty() && i < scan.count; i++) {
-        const uint32_t channel = scan.channels[i];
-        const bool open = static_cast<const uint32_t*>(raw)[i] > m_maps[channel].hardwareEnd();
-        broken.open |= uint32_t(open) << channel;
-    }
-    return broken;
-}
-
-// In place of the reading of a channel with a broken sensor comes what the program has chosen.
-void AiModule::replaceBroken(const BrokenSensors& broken, const ChannelList& scan, double* values)
-{
-    const BurnoutLayout& burnout = m_spec.burnout;
-    for (uint32_t i = 0; i < scan.count; i++) {
-        const uint32_t channel = scan.channels[i];
-        const bool shorted = (broken.shorted >> channel & 1) != 0;
-        const bool watched =
-            m_spec.iepe.bytes == 0 || m_kernel.read<uint8_t>(m_spec.iepe.bytes + channel) != IepeOff;
-        if (!watched || (!shorted && (broken.open >> channel & 1) == 0)) {
-            m_kernel.store(burnout.lastValues + channel * sizeof(double), values[i]);
-            continue;
-        }
-        const VRG_INFO& range = rangeOf(m_maps[channel]);
-        switch (m_kernel.read<uint32_t>(burnout.returnTypes + channel * sizeof(uint32_t))) {
-        case ParticularValue:
-            values[i] = m_kernel.read<double>((shorted ? burnout.shortedValues : burnout.openValues) +
-                                              channel * sizeof(double));
-            break;
-        case UpLimit:
-            values[i] = range.RangeHigh;
-            break;
-        case LowLimit:
-            values[i] = range.RangeLow;
-            break;
-        case LastCorrectValue:
-            values[i] = m_kernel.read<double>(burnout.lastValues + channel * sizeof(double));
-            break;
-        default:
-            break;
-        }
-    }
 }
 
 namespace {
@@ -185,14 +135,9 @@ void AiModule::scaleSamples(const Sample* raw, double* values, uint32_t count, c
 void AiModule::scale(const void* raw, double* values, uint32_t count, const ChannelList& scan,
                      uint32_t position) const
 {
-    if (m_spec.sampleSize == sizeof(uint16_t)) {
+    if (m_bufferedSpec.sampleSize == sizeof(uint16_t)) {
         scaleSamples(static_cast<const uint16_t*>(raw), values, count, scan, position);
     } else {
         scaleSamples(static_cast<const uint32_t*>(raw), values, count, scan, position);
-    }
-    for (uint32_t i = 0; m_spec.currentFromZero && i < count; i++) {
-        if (m_maps[scan.channels[(position + i) % scan.count]].range() == mA_0To20) {
-            values[i] = std::max(0.0, values[i]);
-        }
     }
 }

@@ -1,5 +1,5 @@
-// The analog inputs of every card: channel settings, instant reads, scaling maps and their properties.
-// Clocked acquisition is `BufferedInput`'s.
+// The analog inputs of every card: channel settings, instant reads, scaling maps, trigger levels and their
+// properties. Clocked acquisition is `BufferedInput`'s.
 //
 // A driver offers them as `part<AiModule, kInputs, kClockedInputs>` with its two descriptions. What these
 // cannot say, a family puts into a class of its own, derived from this one, in the hooks below and in those
@@ -11,6 +11,8 @@
 #include "drivers/common/analog/scale_map.h"
 #include "drivers/common/clocked/buffered_input.h"
 #include "drivers/common/device/module_part.h"
+
+extern const InputKind kAnalogInput;
 
 class AiModule : public DaqAiModule, public ModulePart, public InputModule {
 public:
@@ -53,16 +55,29 @@ public:
     ErrorCode reload() override;
     ErrorCode reset() override { return m_buffered.release(); }
     void restore() override;
+    void restored() override { rebuildMaps(); }
 
     uint32_t channels() const override { return m_spec.channels; }
     uint32_t channelCount() const override;
     bool differential(uint32_t channel) const override;
     void scale(const void* raw, double* values, uint32_t count, const ChannelList& scan,
                uint32_t position) const override;
-    TriggerScale triggerScale(uint32_t source) const override;
+    bool isTriggerSource(SignalDrop source) const override;
+    ErrorCode completeSettings(InputSettings& send) const override;
+
+    // For the other parts of the driver, which hold the device's lock.
+    const AiSpec& spec() const { return m_spec; }
+    uint32_t settingOf(Setting setting, uint32_t channel) const; // in force
+    const VRG_INFO& rangeOf(uint32_t channel) const;             // that its map was built for
 
 protected:
-    // Carries all settings of every channel; the kernel driver takes over the flagged ones.
+    // Properties. A family serves its own and leaves the others to this one; the database is asked for those
+    // that answer `ErrorPropNotSpted`.
+    virtual ErrorCode property(const PropertyAccess& access);
+    // Signals a successful change to those who watch the device, when the program wants it.
+    ErrorCode notify(const PropertyAccess& access, ErrorCode result);
+
+    // Channel settings. A request carries all of every channel; the kernel driver takes the flagged ones.
     struct ChannelRequest {
         uint32_t changed = 0; // a bit for each setting
         uint32_t first = 0;
@@ -83,64 +98,49 @@ protected:
     // The card has the settings of this request.
     virtual ErrorCode settingsTaken(const ChannelRequest& request);
 
-    // Signals a successful change to those who watch the device, when the program wants it.
-    ErrorCode notify(const PropertyAccess& access, ErrorCode result);
+    // Instant reads: the samples of one or more channels that exist; `scaled` can be null.
+    virtual ErrorCode readChannels(uint32_t start, uint32_t count, void* raw, double* scaled);
 
-    // Makes the card take samples of these channels, if it does not do so by itself.
-    virtual ErrorCode prepareRead(const ChannelList&) { return Success; }
-    // Masks of the channels whose sensors the card reports to be broken.
-    struct BrokenSensors {
-        uint32_t shorted = 0;
-        uint32_t open = 0;
-    };
-    virtual BrokenSensors brokenSensors(const ChannelList& scan, const void* raw);
-    // A program has chosen other channels for the conversions that instant reads use.
-    virtual void autoConvertChanged() {}
-    // `ErrorPropNotSpted` for a property that the family does not have of its own.
-    virtual ErrorCode ownProperty(const PropertyAccess&) { return ErrorPropNotSpted; }
-
-    ErrorCode channelProperty(const PropertyAccess& access);
-    ErrorCode autoConvertRate(const PropertyAccess& access);
-
+    // Scaling maps
     const ScaleMap& mapOf(uint32_t channel) const { return m_maps[channel]; }
-    const VRG_INFO& rangeOf(const ScaleMap& map) const;
-    const VRG_INFO* rangeInForce(uint32_t channel) const;
+    virtual const VRG_INFO* rangeInForce(uint32_t channel) const; // null for one that we don't know
+    // Every channel gets the map of its range and calibration codes; a client's own maps are gone.
+    void rebuildMaps();
     void buildMap(uint32_t channel, const VRG_INFO& range);
-    uint32_t calibrationCode(uint32_t channel, uint32_t gain,
-                             uint32_t ofPair) const; // at its place in a sample
+    // The range's own map: a line through its ends, or through the channel's calibration codes.
+    virtual void drawMap(uint32_t channel, const VRG_INFO& range, SCALE_TABLE* table) const;
+    struct CalibrationCodes {
+        uint32_t first; // at their place in a sample
+        uint32_t second;
+    };
+    CalibrationCodes calibrationCodes(uint32_t channel, const VRG_INFO& range) const;
+    // Which of the card's pairs of codes that are.
+    virtual uint32_t calibrationPair(uint32_t channel, const VRG_INFO&) const { return channel; }
+
+    // Triggers. The channel whose range sets the scale of a source; none: the description's scale counts.
+    virtual std::optional<uint32_t> comparedChannel(SignalDrop source) const;
+    CodeScale levelScale(SignalDrop source) const;
+    CodeScale hysteresisScale(SignalDrop source) const;
 
     AiSpec m_spec; // a copy: some cards tell a part of it themselves
     BufferedInput m_buffered;
 
 private:
-    uint32_t gainOf(uint32_t channel) const;
-    void rebuildMaps();
-    CalibrationReference referenceOf(const VRG_INFO& range) const;
-    ChannelList mappedChannels() const;
-
-    ErrorCode readScan(const ChannelList& scan, void* raw, double* scaled);
     ErrorCode fetch(const ChannelList& scan, void* samples);
     template <class Sample>
     void scaleSamples(const Sample* raw, double* values, uint32_t count, const ChannelList& scan,
                       uint32_t position) const;
 
-    void replaceBroken(const BrokenSensors& broken, const ChannelList& scan, double* values);
-
-    ErrorCode readOrder(const PropertyAccess& access) const;
+    ErrorCode numberingProperty(const PropertyAccess& access) const;
     ErrorCode readRanges(const PropertyAccess& access);
-    ErrorCode settingProperty(const PropertyAccess& access, uint32_t index);
-    template <class Limit>
-    ErrorCode autoConvertProperty(const PropertyAccess& access, uint32_t offset, Limit limit);
-    uint32_t autoConvertStart() const;
-    uint32_t autoConvertCount(uint32_t count) const;
-    ErrorCode writeSetting(const PropertyAccess& access, uint32_t index);
+    ErrorCode settingProperty(const PropertyAccess& access, Setting setting);
+    ErrorCode writeSetting(const PropertyAccess& access, Setting setting);
+    ErrorCode sendSetting(const PropertyAccess& access, Setting setting, const uint32_t* bytes);
+    bool encode(Setting setting, uint32_t& value) const;
     ErrorCode filterTypeProperty(const PropertyAccess& access) const;
     ErrorCode filterFrequencyProperty(const PropertyAccess& access);
-    template <class Value>
-    ErrorCode burnoutProperty(const PropertyAccess& access, uint32_t offset);
-    ErrorCode sendRanges(const PropertyAccess& access, const uint32_t* types, const uint32_t* gains);
-    ErrorCode sendSetting(const PropertyAccess& access, uint32_t index, const uint32_t* bytes);
-    bool encode(uint32_t index, uint32_t& value) const;
+    ErrorCode comparatorProperty(const PropertyAccess& access, uint32_t trigger,
+                                 const ComparatorSetting& setting);
 
     ScaleMap m_maps[kMaxChannels]; // of the physical channels
 };

@@ -1,13 +1,29 @@
 // The settings of analog inputs as programs read and write them.
-#include <string.h>
-
 #include <algorithm>
 
 #include "drivers/common/analog/ai_module.h"
 #include "linux/ioctls.h"
-#include "user/platform.h"
 
 namespace {
+
+constexpr InputPropertyId kClockedProperties[] = {
+    {CFG_ConvertClockSource, InputProperty::ClockSource},
+    {CFG_ConvertClockRatePerChannel, InputProperty::Rate},
+    {CFG_ScanChannelStart, InputProperty::ScanStart},
+    {CFG_ScanChannelCount, InputProperty::ScanCount},
+    {CFG_ScanEnabledChannels, InputProperty::EnabledChannels},
+    {CFG_RecordSectionLength, InputProperty::SectionLength},
+    {CFG_RecordSectionCount, InputProperty::SectionCount},
+    {CFG_RecordCycles, InputProperty::Cycles},
+    {CFG_TriggerAction, InputProperty::TriggerAction, 0},
+    {CFG_TriggerSource, InputProperty::TriggerSource, 0},
+    {CFG_TriggerSourceEdge, InputProperty::TriggerEdge, 0},
+    {CFG_TriggerDelayCount, InputProperty::TriggerDelay, 0},
+    {CFG_Trigger1Action, InputProperty::TriggerAction, 1},
+    {CFG_Trigger1Source, InputProperty::TriggerSource, 1},
+    {CFG_Trigger1SourceEdge, InputProperty::TriggerEdge, 1},
+    {CFG_Trigger1DelayCount, InputProperty::TriggerDelay, 1},
+};
 
 constexpr ChannelSetting AiSpec::*kSettings[AiModule::SettingCount] = {
     &AiSpec::connection, &AiSpec::gain,      &AiSpec::coupling,
@@ -16,22 +32,24 @@ constexpr ChannelSetting AiSpec::*kSettings[AiModule::SettingCount] = {
 
 } // namespace
 
-void AiModule::restore()
+constexpr InputKind kAnalogInput = {IOCTL_FAI_SET_PARAM, IOCTL_FAI_SET_BUFFER, IOCTL_FAI_EXEC,
+                                    EvtBufferedAiDataReady, kClockedProperties};
+
+// ---------------------------------------------------------------------------------------------
+// Requests with channel settings
+
+uint32_t AiModule::settingOf(Setting setting, uint32_t channel) const
 {
-    ChannelRequest request = currentSettings();
-    for (uint32_t setting = 0; setting < SettingCount; setting++) {
-        request.changed |= uint32_t((m_spec.*kSettings[setting]).bytes != 0) << setting;
-    }
-    configure(request);
+    const uint32_t bytes = (m_spec.*kSettings[setting]).bytes;
+    return bytes != 0 ? m_kernel.read<uint8_t>(bytes + channel) : 0;
 }
 
 AiModule::ChannelRequest AiModule::currentSettings() const
 {
     ChannelRequest request = {.count = m_spec.channels};
-    for (uint32_t setting = 0; setting < SettingCount; setting++) {
-        const uint32_t bytes = (m_spec.*kSettings[setting]).bytes;
-        for (uint32_t channel = 0; channel < m_spec.channels && bytes != 0; channel++) {
-            request.settings[channel][setting] = m_kernel.read<uint8_t>(bytes + channel);
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        for (uint32_t setting = 0; setting < SettingCount; setting++) {
+            request.settings[channel][setting] = uint8_t(settingOf(Setting(setting), channel));
         }
     }
     return request;
@@ -48,44 +66,36 @@ ErrorCode AiModule::settingsTaken(const ChannelRequest&)
     return Success;
 }
 
+void AiModule::restore()
+{
+    ChannelRequest request = currentSettings();
+    for (uint32_t setting = 0; setting < SettingCount; setting++) {
+        request.changed |= uint32_t((m_spec.*kSettings[setting]).bytes != 0) << setting;
+    }
+    configure(request);
+}
+
+// ---------------------------------------------------------------------------------------------
+// Properties
+
 ErrorCode AiModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
 {
     const std::lock_guard hold(m_kernel);
     const PropertyAccess access = {id, size, buffer, flags};
-    ErrorCode result = ownProperty(access);
-    if (result == ErrorPropNotSpted) {
-        result = m_buffered.property(access);
-        if (id == CFG_ConvertClockSource && m_spec.autoConvert.clockSource != 0 && !access.reads()) {
-            m_kernel.store(m_spec.autoConvert.clockSource,
-                           m_buffered.settings().get(m_bufferedSpec.settings.clockSource));
-        }
-    }
-    if (result == ErrorPropNotSpted) {
-        result = channelProperty(access);
-    }
+    const ErrorCode result = property(access);
     if (result == ErrorPropNotSpted && access.reads()) {
-        result = PropReadValueDB(m_kernel.productId(), DaqAi, uint32_t(id), &size, buffer);
+        return PropReadValueDB(m_kernel.productId(), DaqAi, uint32_t(id), &size, buffer);
     }
     return result;
 }
 
-ErrorCode AiModule::notify(const PropertyAccess& access, ErrorCode result)
+ErrorCode AiModule::property(const PropertyAccess& access)
 {
-    if (!ZelFailed(result) && access.notifies()) {
-        m_kernel.triggerEvent();
-    }
-    return result;
-}
-
-ErrorCode AiModule::channelProperty(const PropertyAccess& access)
-{
+    const auto& triggers = m_bufferedSpec.settings.triggers;
     switch (access.id) {
     case CFG_ChannelCount:
     case CFG_OrderOfChannels:
-        if (m_spec.countWritten == ErrorPropNotSpted || !access.reads()) {
-            return m_spec.countWritten;
-        }
-        return access.id == CFG_ChannelCount ? access.answer(channelCount()) : readOrder(access);
+        return numberingProperty(access);
     case CFG_VrgTypeOfChannels:
         return access.reads() ? readRanges(access) : writeSetting(access, Gain);
     case CFG_ConnectionTypeOfChannels:
@@ -97,31 +107,43 @@ ErrorCode AiModule::channelProperty(const PropertyAccess& access)
     case CFG_IepeTypeOfChannels:
         return settingProperty(access, Iepe);
     case CFG_FilterTypeOfChannels:
-        return m_spec.filters.low == 0 ? ErrorPropNotSpted : filterTypeProperty(access);
+        return m_spec.filters ? filterTypeProperty(access) : ErrorPropNotSpted;
     case CFG_FilterCutoffFreqOfChannels:
-        return m_spec.filters.low == 0 ? ErrorPropNotSpted : filterFrequencyProperty(access);
-    case CFG_BurnDetectedReturnTypeOfChannels:
-        return burnoutProperty<uint32_t>(access, m_spec.burnout.returnTypes);
-    case CFG_BurnoutReturnValueOfChannels:
-        return burnoutProperty<double>(access, m_spec.burnout.openValues);
-    case CFG_BurnShortReturnValueOfChannels:
-        return burnoutProperty<double>(access, m_spec.burnout.shortedValues);
-    case CFG_SaiAutoConvertClockRate:
-        return m_spec.autoConvert.rate == 0 ? ErrorPropNotSpted : autoConvertRate(access);
-    case CFG_SaiAutoConvertChannelStart:
-        return autoConvertProperty(access, m_spec.autoConvert.start,
-                                   [this](uint32_t start) { return start % m_spec.channels; });
-    case CFG_SaiAutoConvertChannelCount:
-        return autoConvertProperty(access, m_spec.autoConvert.count,
-                                   [this](uint32_t count) { return autoConvertCount(count); });
+        return m_spec.filters ? filterFrequencyProperty(access) : ErrorPropNotSpted;
+    case CFG_TriggerSourceLevel:
+        return comparatorProperty(access, triggers[0], m_spec.triggerLevel);
+    case CFG_Trigger1SourceLevel:
+        return comparatorProperty(access, triggers[1], m_spec.triggerLevel);
+    case CFG_TriggerHysteresisIndex:
+        return comparatorProperty(access, triggers[0], m_spec.triggerHysteresis);
+    case CFG_Trigger1HysteresisIndex:
+        return comparatorProperty(access, triggers[1], m_spec.triggerHysteresis);
     default:
-        return ErrorPropNotSpted;
+        return m_buffered.property(access);
     }
 }
 
-// The logical number of each channel: both channels of a differential pair have one in common.
-ErrorCode AiModule::readOrder(const PropertyAccess& access) const
+ErrorCode AiModule::notify(const PropertyAccess& access, ErrorCode result)
 {
+    if (!ZelFailed(result) && access.notifies()) {
+        m_kernel.triggerEvent();
+    }
+    return result;
+}
+
+// Where programs can make differential pairs, these decide the count of channels and their logical numbers:
+// both channels of a pair have one in common. What a program writes does not count.
+ErrorCode AiModule::numberingProperty(const PropertyAccess& access) const
+{
+    if (m_spec.pairs == Pairs::None || m_spec.connection.internal) {
+        return ErrorPropNotSpted;
+    }
+    if (!access.reads()) {
+        return Success;
+    }
+    if (access.id == CFG_ChannelCount) {
+        return access.answer(channelCount());
+    }
     uint32_t order[kMaxChannels];
     uint32_t next = 0;
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
@@ -136,7 +158,7 @@ ErrorCode AiModule::readRanges(const PropertyAccess& access)
     int32_t ranges[kMaxChannels];
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
         const VRG_INFO* range = rangeInForce(channel);
-        if (range && range != &rangeOf(m_maps[channel])) {
+        if (range && range != &rangeOf(channel)) {
             buildMap(channel, *range);
         }
         ranges[channel] = range ? int32_t(range->VrgType) : int32_t(V_OMIT);
@@ -144,132 +166,63 @@ ErrorCode AiModule::readRanges(const PropertyAccess& access)
     return access.answer(ranges, m_spec.channels);
 }
 
-ErrorCode AiModule::settingProperty(const PropertyAccess& access, uint32_t index)
+ErrorCode AiModule::settingProperty(const PropertyAccess& access, Setting setting)
 {
-    const ChannelSetting& setting = m_spec.*kSettings[index];
-    if (setting.bytes == 0 || setting.internal) {
+    const ChannelSetting& described = m_spec.*kSettings[setting];
+    if (described.bytes == 0 || described.internal) {
         return ErrorPropNotSpted;
     }
     if (!access.reads()) {
-        return setting.accepted == 0 ? ErrorPropReadOnly : writeSetting(access, index);
+        return described.accepted == 0 ? ErrorPropReadOnly : writeSetting(access, setting);
     }
     uint32_t bytes[kMaxChannels];
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        bytes[channel] = m_kernel.read<uint8_t>(setting.bytes + channel);
+        bytes[channel] = settingOf(setting, channel);
     }
     return access.answer(bytes, m_spec.channels);
 }
 
-// Kept as a program writes it, and read back within its limits.
-template <class Limit>
-ErrorCode AiModule::autoConvertProperty(const PropertyAccess& access, uint32_t offset, Limit limit)
-{
-    if (offset == 0) {
-        return ErrorPropNotSpted;
-    }
-    if (access.reads()) {
-        return access.answer(limit(m_kernel.read<uint32_t>(offset)));
-    }
-    uint32_t value;
-    if (ErrorCode result = access.take(value)) {
-        return result;
-    }
-    m_kernel.store(offset, value);
-    if (const AutoConvertLayout& layout = m_spec.autoConvert; layout.mask != 0) {
-        const uint32_t count = autoConvertCount(m_kernel.read<uint32_t>(layout.count));
-        m_kernel.store(layout.mask, ((1u << count) - 1) << autoConvertStart());
-    }
-    autoConvertChanged();
-    return notify(access, limit(value) == value ? Success : WarningPropValueOutOfRange);
-}
-
-ErrorCode AiModule::autoConvertRate(const PropertyAccess& access)
-{
-    if (access.reads()) {
-        return access.answer(limitRate(m_kernel.read<double>(m_spec.autoConvert.rate)));
-    }
-    double rate;
-    if (ErrorCode result = access.take(rate)) {
-        return result;
-    }
-    m_kernel.store(m_spec.autoConvert.rate, rate);
-    m_kernel.store(m_spec.autoConvert.divider, dividerOf(rate));
-    return limitRate(rate) == rate ? Success : WarningPropValueOutOfRange;
-}
-
-uint32_t AiModule::autoConvertStart() const
-{
-    return m_kernel.read<uint32_t>(m_spec.autoConvert.start) % m_spec.channels;
-}
-
-uint32_t AiModule::autoConvertCount(uint32_t count) const
-{
-    const uint32_t left = m_spec.channels - (m_spec.autoConvert.mask != 0 ? autoConvertStart() : 0);
-    return std::max(1u, std::min({left, channelCount(), count}));
-}
-
 // Nothing is sent unless every value is accepted.
-ErrorCode AiModule::writeSetting(const PropertyAccess& access, uint32_t index)
+ErrorCode AiModule::writeSetting(const PropertyAccess& access, Setting setting)
 {
     uint32_t written[kMaxChannels];
     if (ErrorCode result = access.take(written, m_spec.channels)) {
         return result;
     }
+    const Pairs pairs = setting == Connection ? m_spec.pairs : Pairs::None;
     uint32_t bytes[kMaxChannels];
-    const bool pairs = index == Connection && m_spec.paired && m_spec.pairTest != PairTest::None;
-    const auto differs = [&](uint32_t channel) { return written[channel] != written[channel & ~1u]; };
+    bool pairsMatch = true;
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        if (pairs && m_spec.pairTest == PairTest::PairByPair && differs(channel)) {
+        pairsMatch = pairsMatch && written[channel] == written[channel & ~1u];
+        if (pairs == Pairs::TestedOneByOne && !pairsMatch) {
             return ErrorPropValueConflict;
         }
         bytes[channel] = written[channel];
-        if (!encode(index, bytes[channel])) {
+        if (!encode(setting, bytes[channel])) {
             return ErrorPropValueNotSpted;
         }
     }
-    for (uint32_t channel = 0; pairs && channel < m_spec.channels; channel++) {
-        if (differs(channel)) {
-            return ErrorPropValueConflict;
-        }
+    if (pairs == Pairs::ValuesTestedFirst && !pairsMatch) {
+        return ErrorPropValueConflict;
     }
-    return index == Gain && m_spec.rangeTypes != 0 ? sendRanges(access, written, bytes)
-                                                   : sendSetting(access, index, bytes);
+    return sendSetting(access, setting, bytes);
 }
 
-// The maps are built anew with the ranges that stand in the block by then.
-ErrorCode AiModule::sendRanges(const PropertyAccess& access, const uint32_t* types, const uint32_t* gains)
-{
-    uint32_t before[kMaxChannels];
-    const uint32_t size = m_spec.channels * uint32_t(sizeof *types);
-    memcpy(before, m_kernel.block() + m_spec.rangeTypes, size);
-    m_kernel.store(m_spec.rangeTypes, types, size);
-    const ErrorCode result = sendSetting(access, Gain, gains);
-    if (ZelFailed(result)) {
-        m_kernel.store(m_spec.rangeTypes, before, size);
-    }
-    return result;
-}
-
-ErrorCode AiModule::sendSetting(const PropertyAccess& access, uint32_t index, const uint32_t* bytes)
+ErrorCode AiModule::sendSetting(const PropertyAccess& access, Setting setting, const uint32_t* bytes)
 {
     ChannelRequest request = currentSettings();
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        request.set(Setting(index), channel, bytes[channel]);
+        request.set(setting, channel, bytes[channel]);
     }
     completeRequest(request);
-    const ErrorCode result = notify(access, configure(request));
-    const bool anySet = std::any_of(bytes, bytes + m_spec.channels, [](uint32_t byte) { return byte != 0; });
-    if (result == Success && anySet) {
-        zelPlatform.pause((m_spec.*kSettings[index]).settlingTime);
-    }
-    return result;
+    return notify(access, configure(request));
 }
 
 // Turns a property's value into the byte that the card takes.
-bool AiModule::encode(uint32_t index, uint32_t& value) const
+bool AiModule::encode(Setting setting, uint32_t& value) const
 {
-    if (index != Gain) {
-        return value < 32 && ((m_spec.*kSettings[index]).accepted >> value & 1) != 0;
+    if (setting != Gain) {
+        return value < 32 && ((m_spec.*kSettings[setting]).accepted >> value & 1) != 0;
     }
     const VRG_INFO* range = VrgFindItemByVrgType(value, m_spec.ranges.data(), uint32_t(m_spec.ranges.size()));
     value = range ? range->Gain : 0;
@@ -280,24 +233,24 @@ bool AiModule::encode(uint32_t index, uint32_t& value) const
 ErrorCode AiModule::filterTypeProperty(const PropertyAccess& access) const
 {
     if (access.reads()) {
-        return FillBuffer(FilterLowPass, m_spec.channels, access.buffer, access.size);
+        return FillBuffer(uint32_t(FilterLowPass), m_spec.channels, access.buffer, access.size);
     }
-    uint32_t types[kMaxChannels];
+    FilterType types[kMaxChannels];
     if (ErrorCode result = access.take(types, m_spec.channels)) {
         return result;
     }
-    const auto isLowPass = [](uint32_t type) { return type == FilterLowPass; };
+    const auto isLowPass = [](FilterType type) { return type == FilterLowPass; };
     return std::all_of(types, types + m_spec.channels, isLowPass) ? Success : ErrorPropValueNotSpted;
 }
 
+// Any frequency that a program asks for selects one of the two filters.
 ErrorCode AiModule::filterFrequencyProperty(const PropertyAccess& access)
 {
-    const FilterFrequencies& filters = m_spec.filters;
+    const Bounds& filters = *m_spec.filters;
     double frequencies[kMaxChannels];
     if (access.reads()) {
         for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-            const bool high = m_kernel.read<uint8_t>(m_spec.bandwidth.bytes + channel) != 0;
-            frequencies[channel] = high ? filters.high : filters.low;
+            frequencies[channel] = settingOf(Bandwidth, channel) != 0 ? filters.high : filters.low;
         }
         return access.answer(frequencies, m_spec.channels);
     }
@@ -314,27 +267,4 @@ ErrorCode AiModule::filterFrequencyProperty(const PropertyAccess& access)
     }
     const ErrorCode result = sendSetting(access, Bandwidth, selections);
     return result == Success ? warning : result;
-}
-
-template <class Value>
-ErrorCode AiModule::burnoutProperty(const PropertyAccess& access, uint32_t offset)
-{
-    if (offset == 0) {
-        return ErrorPropNotSpted;
-    }
-    Value values[kMaxChannels];
-    const uint32_t size = m_spec.channels * uint32_t(sizeof(Value));
-    if (access.reads()) {
-        memcpy(values, m_kernel.block() + offset, size);
-        return access.answer(values, m_spec.channels);
-    }
-    if (ErrorCode result = access.take(values, m_spec.channels)) {
-        return result;
-    }
-    const auto isType = [](Value value) { return value <= Value(LastCorrectValue); };
-    if (offset == m_spec.burnout.returnTypes && !std::all_of(values, values + m_spec.channels, isType)) {
-        return ErrorPropValueNotSpted;
-    }
-    m_kernel.store(offset, values, size);
-    return Success;
 }

@@ -1,5 +1,6 @@
 #include "drivers/common/analog/paced_ai_module.h"
 
+#include "drivers/common/analog/current_inputs.h"
 #include "user/platform.h"
 
 namespace {
@@ -14,19 +15,56 @@ constexpr uint32_t kScanRate = 20;
 constexpr uint32_t kConversionDivider = 40; // each less 1
 constexpr uint32_t kScanDivider = 44;
 
-constexpr uint32_t kScanClockSources[] = {SignalNone, SignalInternalClock, SignalExternalClock};
-constexpr uint32_t kMostScans = 0xFFFFFF;
+constexpr SignalDrop kScanClockSources[] = {SignalNone, SignalInternalClock, SignalExternalClock};
+
+ErrorCode adjustScans(uint32_t& count)
+{
+    return limitTo(count, 1u, 0xFFFFFFu);
+}
 
 } // namespace
+
+ErrorCode PacedAiModule::property(const PropertyAccess& access)
+{
+    switch (access.id) {
+    case CFG_ScanClockSource:
+        return m_buffered.choiceProperty<SignalDrop>(access, kScanClockSource, kScanClockSources);
+    case CFG_ScanClockRate:
+        return m_buffered.numberProperty<double>(access, kScanRate,
+                                                 [this](double& rate) { return adjustScanRate(rate); });
+    case CFG_ScanCount:
+        return m_buffered.numberProperty<uint32_t>(access, kScanCount, adjustScans);
+    case CFG_OrderOfChannels: {
+        // Programs read the first channels' numbers alone and expect success.
+        const ErrorCode result = AutoConvertInputs::property(access);
+        return result == ErrorBufferTooSmall ? Success : result;
+    }
+    default:
+        return AutoConvertInputs::property(access);
+    }
+}
+
+void PacedAiModule::drawMap(uint32_t channel, const VRG_INFO& range, SCALE_TABLE* table) const
+{
+    AiModule::drawMap(channel, range, table);
+    addSecondPiece(range, table);
+}
 
 // ---------------------------------------------------------------------------------------------
 // Instant reads
 
-ErrorCode PacedAiModule::prepareRead(const ChannelList& scan)
+// Whoever owns the card decides what the pacer converts.
+ErrorCode PacedAiModule::readChannels(uint32_t start, uint32_t count, void* raw, double* scaled)
 {
-    if (!m_kernel.writable()) {
-        return Success; // whoever owns the card decides what the pacer converts
+    if (m_kernel.writable()) {
+        coverChannels(channelsFrom(start, count));
     }
+    return AiModule::readChannels(start, count, raw, scaled);
+}
+
+// The pacer's row only grows.
+void PacedAiModule::coverChannels(const ChannelList& scan)
+{
     uint32_t first = scan.channels[0];
     uint32_t last = scan.channels[scan.count - 1];
     if (last < first) {
@@ -36,129 +74,56 @@ ErrorCode PacedAiModule::prepareRead(const ChannelList& scan)
     const uint32_t row = m_registers.read<uint32_t>(ChannelRow);
     const uint32_t rowFirst = row & kChannelMask;
     const uint32_t rowLast = row >> 16 & kChannelMask;
-    if (isPacerRunning() && !m_paceChanged && rowFirst <= first && last <= rowLast) {
-        return Success;
+    if (isPacerRunning() && !m_paceDeferred && rowFirst <= first && last <= rowLast) {
+        return;
     }
     startPacer(std::min(rowFirst, first) | std::max(rowLast, last) << 16,
-               dividerOf(m_kernel.read<double>(m_spec.autoConvert.rate)));
-    m_paceChanged = false;
+               dividerOf(m_kernel.read<double>(m_autoConvert.rate)));
+    m_paceDeferred = false;
     zelPlatform.pause(kSettlingTime);
-    return Success;
 }
 
-void PacedAiModule::writeRegisters(std::initializer_list<std::pair<PacerRegister, uint32_t>> values)
+void PacedAiModule::writeRegisters(std::initializer_list<std::pair<Register, uint32_t>> values)
 {
     for (const auto& [offset, value] : values) {
         m_registers.write(offset, value);
     }
 }
 
-ErrorCode PacedAiModule::paceProperty(const PropertyAccess& access)
-{
-    const ErrorCode result = autoConvertRate(access);
-    if (access.reads() || ZelFailed(result)) {
-        return result;
-    }
-    m_paceChanged = m_buffered.state() == Running;
-    if (!m_paceChanged) {
-        changePace(m_kernel.read<uint32_t>(m_spec.autoConvert.divider));
-    }
-    return notify(access, result);
-}
-
 // ---------------------------------------------------------------------------------------------
 // Clocked acquisition
 
-ErrorCode PacedAiModule::adjustRate(double asked, uint32_t stored, uint32_t scanned, double& rate,
-                                    InputSettings* send) const
+double PacedAiModule::setClock(double rate, const ScanCounts& counts, InputSettings& send) const
 {
-    const double total = asked * stored;
-    const uint64_t divider = dividerOf(total);
-    rate = m_bufferedSpec.clock.timeBase / double(divider * stored);
-    if (send) {
-        const uint64_t ofScan = std::min<uint64_t>(divider * stored / scanned - 1, UINT32_MAX);
-        const auto dividerFor = [&](uint32_t source) {
-            return send->get(source) == SignalInternalClock ? uint32_t(ofScan) : 1;
-        };
-        send->set(kConversionDivider, dividerFor(m_bufferedSpec.settings.clockSource));
-        send->set(kScanDivider, dividerFor(kScanClockSource));
-    }
-    return limitRate(total) == total ? Success : WarningPropValueOutOfRange;
+    const uint64_t ofScan = uint64_t(dividerOf(rate * counts.asked)) * counts.asked;
+    const auto word = uint32_t(std::min<uint64_t>(ofScan / counts.scanned - 1, UINT32_MAX));
+    const auto wordFor = [&](uint32_t source) {
+        return send.get<SignalDrop>(source) == SignalInternalClock ? word : 1;
+    };
+    send.set(kConversionDivider, wordFor(m_bufferedSpec.settings.clockSource));
+    send.set(kScanDivider, wordFor(kScanClockSource));
+    return timeBase() / double(ofScan);
+}
+
+ErrorCode PacedAiModule::adjustScanRate(double& rate) const
+{
+    const ErrorCode warning = m_bufferedSpec.clock.rates.limit(rate);
+    rate = timeBase() / dividerOf(rate);
+    return warning;
 }
 
 ErrorCode PacedAiModule::completeSettings(InputSettings& send) const
 {
-    send.set(kScanRate, m_bufferedSpec.clock.timeBase / dividerOf(send.get<double>(kScanRate)));
+    double scanRate = send.get<double>(kScanRate);
+    adjustScanRate(scanRate);
+    send.set(kScanRate, scanRate);
+    uint32_t scans = send.get(kScanCount);
+    adjustScans(scans);
+    send.set(kScanCount, scans);
 
     // A section is not longer than the ring.
     const uint32_t total = send.get(m_bufferedSpec.settings.sampleCount);
     const uint32_t length = send.get(m_bufferedSpec.settings.sectionLength);
     send.set(m_bufferedSpec.settings.sectionLength, length != 0 ? std::min(length, total) : (total + 1) / 2);
-    return Success;
-}
-
-ErrorCode PacedAiModule::scanSourceProperty(const PropertyAccess& access)
-{
-    if (access.reads()) {
-        return access.answer(m_buffered.settings().get(kScanClockSource));
-    }
-    uint32_t source;
-    if (ErrorCode result = access.take(source)) {
-        return result;
-    }
-    if (std::ranges::find(kScanClockSources, source) == std::end(kScanClockSources)) {
-        return ErrorPropValueNotSpted;
-    }
-    return m_buffered.store(access, kScanClockSource, source);
-}
-
-ErrorCode PacedAiModule::scanRateProperty(const PropertyAccess& access)
-{
-    if (access.reads()) {
-        const double rate = m_buffered.settings().get<double>(kScanRate);
-        return access.answer(m_bufferedSpec.clock.timeBase / dividerOf(rate));
-    }
-    double rate;
-    if (ErrorCode result = access.take(rate)) {
-        return result;
-    }
-    return m_buffered.store(access, kScanRate, rate,
-                            limitRate(rate) == rate ? Success : WarningPropValueOutOfRange);
-}
-
-ErrorCode PacedAiModule::scanCountProperty(const PropertyAccess& access)
-{
-    const auto limit = [](uint32_t count) { return std::max(1u, std::min(kMostScans, count)); };
-    if (access.reads()) {
-        return access.answer(limit(m_buffered.settings().get(kScanCount)));
-    }
-    uint32_t count;
-    if (ErrorCode result = access.take(count)) {
-        return result;
-    }
-    return m_buffered.store(access, kScanCount, limit(count),
-                            limit(count) == count ? Success : WarningPropValueOutOfRange);
-}
-
-// ---------------------------------------------------------------------------------------------
-
-ErrorCode PacedAiModule::ownProperty(const PropertyAccess& access)
-{
-    switch (access.id) {
-    case CFG_SaiAutoConvertClockRate:
-        return paceProperty(access);
-    case CFG_ScanClockSource:
-        return scanSourceProperty(access);
-    case CFG_ScanClockRate:
-        return scanRateProperty(access);
-    case CFG_ScanCount:
-        return scanCountProperty(access);
-    case CFG_OrderOfChannels: {
-        // Programs read the first channels' numbers alone and expect success.
-        const ErrorCode result = channelProperty(access);
-        return result == ErrorBufferTooSmall ? Success : result;
-    }
-    default:
-        return ErrorPropNotSpted;
-    }
+    return AiModule::completeSettings(send);
 }

@@ -3,7 +3,8 @@
 #ifndef PACED_AI_MODULE_H
 #define PACED_AI_MODULE_H
 
-#include "drivers/common/analog/ai_module.h"
+#include "drivers/common/analog/auto_convert.h"
+#include "drivers/common/clocked/pointer_ring.h"
 
 constexpr VRG_INFO kPacedInputRanges[] = {
     {V_Neg5To5, 0x00, -5, 5},
@@ -20,60 +21,18 @@ constexpr VRG_INFO kPacedInputRanges[] = {
 };
 
 // The signals that these cards take.
-constexpr uint32_t kPacedClockSources[] = {SignalInternalClock, SignalExternalClock};
-constexpr uint32_t kPacedTriggerSources[] = {SignalNone, SignalAnalogTrigger0, SignalExternalTrigger0};
-constexpr uint32_t kPacedTrigger1Sources[] = {SignalNone, SignalAnalogTrigger1, SignalExternalTrigger1};
-
-// Registers of the pacer
-enum PacerRegister : uint32_t {
-    Restart = 0x000,
-    ClockGate = 0x100,
-    TriggerGate = 0x110,
-    ScanGate = 0x118,
-    SectionGate = 0x11C,
-    Control = 0x130,
-    ChannelRow = 0x134, // first channel in bits 0 to 3, last one in bits 16 to 19
-    Load = 0x13C,
-    Enable = 0x160,
-    ConversionDivider = 0x170,
-    ScanDivider = 0x174,
-};
-
-class PacedAiModule : public AiModule {
-public:
-    using AiModule::AiModule;
-
-    ErrorCode adjustRate(double asked, uint32_t stored, uint32_t scanned, double& rate,
-                         InputSettings* send) const override;
-    ErrorCode completeSettings(InputSettings& send) const override;
-
-protected:
-    ErrorCode prepareRead(const ChannelList& scan) override;
-    ErrorCode ownProperty(const PropertyAccess& access) override;
-
-    virtual bool isPacerRunning() const = 0;
-    // Lets the pacer convert the channels that `row` names, for the range register.
-    virtual void startPacer(uint32_t row, uint32_t divider) = 0;
-    virtual void changePace(uint32_t divider) = 0;
-
-    void writeRegisters(std::initializer_list<std::pair<PacerRegister, uint32_t>> values);
-
-private:
-    ErrorCode paceProperty(const PropertyAccess& access);
-    ErrorCode scanSourceProperty(const PropertyAccess& access);
-    ErrorCode scanRateProperty(const PropertyAccess& access);
-    ErrorCode scanCountProperty(const PropertyAccess& access);
-
-    bool m_paceChanged = false; // while a clocked acquisition had the pacer
-};
+constexpr SignalDrop kPacedClockSources[] = {SignalInternalClock, SignalExternalClock};
+constexpr SignalDrop kPacedTriggerSources[] = {SignalNone, SignalAnalogTrigger0, SignalExternalTrigger0};
+constexpr SignalDrop kPacedTrigger1Sources[] = {SignalNone, SignalAnalogTrigger1, SignalExternalTrigger1};
 
 // The settings of clocked acquisition.
-constexpr InputSettingsLayout pacedInputSettings(uint32_t commandWord)
+constexpr InputSettingsLayout pacedInputSettings(uint32_t command)
 {
     return {
         .size = 144,
-        .commandWord = commandWord,
-        .enabledChannels = kAbsent,
+        .command = FixedWord{0, command},
+        .scanStart = 4,
+        .scanCount = 8,
         .clockSource = 28,
         .rate = 32,
         .sectionLength = 48,
@@ -83,5 +42,43 @@ constexpr InputSettingsLayout pacedInputSettings(uint32_t commandWord)
         .triggers = {64, 104},
     };
 }
+
+class PacedAiModule : public AutoConvertInputs {
+public:
+    using AutoConvertInputs::AutoConvertInputs;
+
+    double setClock(double rate, const ScanCounts& counts, InputSettings& send) const override;
+    ErrorCode completeSettings(InputSettings& send) const override;
+
+protected:
+    // Registers of the pacer
+    enum Register : uint32_t {
+        Restart = 0x000,
+        ClockGate = 0x100,
+        TriggerGate = 0x110,
+        ScanGate = 0x118,
+        SectionGate = 0x11C,
+        Control = 0x130,
+        ChannelRow = 0x134, // first channel in bits 0 to 3, last one in bits 16 to 19
+        Load = 0x13C,
+        Enable = 0x160,
+        ConversionDivider = 0x170,
+        ScanDivider = 0x174,
+    };
+    void writeRegisters(std::initializer_list<std::pair<Register, uint32_t>> values);
+
+    ErrorCode property(const PropertyAccess& access) override;
+    ErrorCode readChannels(uint32_t start, uint32_t count, void* raw, double* scaled) override;
+    void drawMap(uint32_t channel, const VRG_INFO& range, SCALE_TABLE* table) const override;
+
+    virtual bool isPacerRunning() const = 0;
+    // Lets the pacer convert the channels that `row` names.
+    virtual void startPacer(uint32_t row, uint32_t divider) = 0;
+    // Makes of a rate of the scan clock what the card does.
+    virtual ErrorCode adjustScanRate(double& rate) const;
+
+private:
+    void coverChannels(const ChannelList& scan);
+};
 
 #endif

@@ -28,6 +28,7 @@ public:
     ErrorCode start();
     ErrorCode stop();
     ErrorCode release();
+    // After an overrun it goes on with the oldest samples that the kernel driver has not written over.
     ErrorCode getData(uint32_t& count, void* raw, double* values, double* startTime, uint32_t* markCount,
                       DataMark* marks);
 
@@ -35,66 +36,83 @@ public:
     ErrorCode eventStatus(EventId id, EventStatus& status) const;
     ErrorCode clearEvent(EventId id, const EventStatus& status);
 
+    // What a program writes is kept as it stands; what it reads back, and what goes to the hardware, is what
+    // the hardware makes of it.
+    InputSettings& settings() { return m_settings; }
+    const InputSettings& settings() const { return m_settings; }
+    InputSettings settingsInForce() const { return m_progress->settingsInForce(); }
+
     // Answers `ErrorPropNotSpted` when the property is not one of clocked acquisition.
     ErrorCode property(const PropertyAccess& access);
 
-    InputSettings settingsInForce() const;
-
-    // For the properties that only one family has.
-    const InputSettings& settings() const { return m_settings; }
-    template <class Field>
-    ErrorCode store(const PropertyAccess& access, uint32_t offset, Field value, ErrorCode answer = Success)
+    // The two kinds of properties, also for the settings that only some families have. One takes the values
+    // of a list; the other any number, of which `adjust(Value&)` makes what the hardware does, with a warning
+    // when that is something else.
+    template <class Value>
+    ErrorCode choiceProperty(const PropertyAccess& access, uint32_t offset, std::span<const Value> choices)
     {
+        Value value;
+        if (!access.reads() && access.take(value) == Success &&
+            std::ranges::find(choices, value) == choices.end()) {
+            return ErrorPropValueNotSpted;
+        }
+        return wordProperty(access, offset);
+    }
+
+    template <class Value, class Adjust>
+    ErrorCode numberProperty(const PropertyAccess& access, uint32_t offset, Adjust adjust)
+    {
+        Value value = m_settings.get<Value>(offset);
+        if (access.reads()) {
+            adjust(value);
+            return access.answer(value);
+        }
+        if (ErrorCode result = access.take(value)) {
+            return result;
+        }
         m_settings.set(offset, value);
-        return apply(access, answer);
+        return written(access, offset, adjust(value));
     }
 
 private:
-    // Properties
-    uint32_t offsetOf(const InputPropertyId& id) const;
-    std::span<const uint32_t> choices(const InputPropertyId& id) const;
-    ErrorCode adjust(InputProperty property, double& value) const;
-    double effective(const InputPropertyId& id) const;
-    double readBack(const InputPropertyId& id) const;
-    InputSettings effectiveSettings() const;
-    template <class Value>
-    ErrorCode write(const PropertyAccess& access, const InputPropertyId& id);
+    // Settings
+    ErrorCode wordProperty(const PropertyAccess& access, uint32_t offset);
+    ErrorCode cyclesProperty(const PropertyAccess& access);
+    ErrorCode triggerProperty(const PropertyAccess& access, const InputPropertyId& id);
     ErrorCode readEnabledChannels(const PropertyAccess& access) const;
     ErrorCode writeEnabledChannels(const PropertyAccess& access);
-    ErrorCode apply(const PropertyAccess& access, ErrorCode answer);
+    ErrorCode written(const PropertyAccess& access, uint32_t offset, ErrorCode answer);
+    ErrorCode send(uint32_t sampleCount);
+    ErrorCode adjustRate(double& rate, InputSettings& send) const;
+    ErrorCode adjustDelay(uint32_t& delay) const;
+    uint32_t sectionLength() const;
 
     // The channels of a scan
     uint32_t scanStart() const;
-    uint32_t askedScanCount() const;
-    uint32_t scanLimit() const;
-    uint32_t scanCount() const;
-    uint32_t maskOf(const ChannelList& scan) const;
-    ChannelList enabledChannels() const;
-    ChannelList scannedChannels(InputSettings& settings) const;
+    ScanCounts scanCounts() const;
+    uint32_t rowMask() const;
+    ChannelList enabledChannels(const InputSettings& settings) const;
+    ChannelList scanInForce() const;
 
-    // Preparation
+    // The ring
+    RingDemand demand() const;
     ErrorCode allocateBest(uint32_t& count);
-    ErrorCode allocateRecords(double section, double sections, uint32_t& count);
-    double endlessSections(double section) const;
-    double samplesPerSecond() const;
-    double repeats(double samples) const;
-    ErrorCode allocate(double sampleCount, uint32_t& count);
-    ErrorCode send(uint32_t sampleCount);
-    uint32_t sectionLength() const;
-    bool hasStopTrigger(const InputSettings& settings) const;
-    void setTriggerCodes(InputSettings& settings, uint32_t trigger) const;
+    ErrorCode allocate(uint64_t sampleCount);
     bool makeRing(uint32_t size);
+    void copyOut(uint32_t offset, uint32_t count, uint8_t* raw, double* values) const;
+    void dropFirst(uint32_t lost, uint32_t count, uint8_t* raw, double* values) const;
 
     bool execute(uint32_t command, uint32_t argument) const;
-    void copyOut(uint32_t offset, uint32_t count, uint8_t* raw, double* values) const;
+    uint32_t eventOf(EventId id) const { return uint32_t(id) - uint32_t(m_spec.kind.dataReady); }
 
     const BufferedInputSpec& m_spec;
     InputModule& m_module;
     DaqKernStub& m_kernel;
     const std::unique_ptr<RingProgress> m_progress;
-    InputSettings m_settings; // as the program wrote them
-    ChannelList m_scan;       // the channels of the settings in force
+    InputSettings m_settings;
+    ChannelList m_scan; // of the samples in the ring
     Mapping m_ring;
+    uint32_t m_ringLength = 0; // samples; 0: nothing is prepared
 };
 
 #endif

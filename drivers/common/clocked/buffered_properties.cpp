@@ -1,30 +1,15 @@
-// The settings of clocked acquisition as programs read and write them. What a program writes is kept as it
-// stands; what it reads back, and what goes to the hardware, is what the hardware makes of it.
+// The settings of clocked acquisition: as programs read and write them, and as the kernel driver gets them.
 #include <algorithm>
 #include <bit>
 
 #include "drivers/common/clocked/buffered_input.h"
+#include "user/platform.h"
 
 namespace {
 
-constexpr uint32_t kEdges[] = {RisingEdge, FallingEdge};
-constexpr uint32_t kActions[] = {TriggerStarts, TriggerStops};
-constexpr uint32_t kPlainActions[] = {TriggerMarks}; // of triggers 2 and 3
-constexpr uint32_t kFilters[] = {FilterOff, FilterLowPass};
-constexpr double kLongestDelay = 0xFFFFFF;
-
-bool isReal(InputProperty property)
-{
-    return property == InputProperty::Rate || property == InputProperty::TriggerLevel ||
-           property == InputProperty::TriggerHysteresis;
-}
-
-ErrorCode limit(double& value, double low, double high)
-{
-    const double written = value;
-    value = std::max(low, std::min(high, value));
-    return value == written ? Success : WarningPropValueOutOfRange;
-}
+constexpr ActiveSignal kEdges[] = {RisingEdge, FallingEdge};
+constexpr TriggerAction kActions[] = {TriggerStarts, TriggerStops};
+constexpr uint32_t kLongestDelay = 0xFFFFFF;
 
 } // namespace
 
@@ -32,210 +17,79 @@ ErrorCode BufferedInput::property(const PropertyAccess& access)
 {
     const auto ids = m_spec.kind.properties;
     const auto id = std::ranges::find(ids, access.id, &InputPropertyId::id);
-    if (id == ids.end() || offsetOf(*id) == kAbsent) {
+    if (id == ids.end()) {
         return ErrorPropNotSpted;
     }
-    if (id->property == InputProperty::EnabledChannels) {
-        return access.reads() ? readEnabledChannels(access) : writeEnabledChannels(access);
-    }
-    if (access.reads()) {
-        const double value = readBack(*id);
-        return isReal(id->property) ? access.answer(value) : access.answer(uint32_t(value));
-    }
-    return isReal(id->property) ? write<double>(access, *id) : write<uint32_t>(access, *id);
-}
-
-// The place of a property's value; `kAbsent` when this card does not have the property.
-uint32_t BufferedInput::offsetOf(const InputPropertyId& id) const
-{
     const InputSettingsLayout& at = m_spec.settings;
-    const uint32_t trigger = id.trigger < 2 ? at.triggers[id.trigger] : at.plainTriggers[id.trigger - 2];
-    const auto ofTrigger = [&](uint32_t field) {
-        return trigger == kAbsent || field == kAbsent ? kAbsent : trigger + field;
-    };
-    switch (id.property) {
+    switch (id->property) {
     case InputProperty::ClockSource:
-        return at.clockSource;
+        return choiceProperty(access, at.clockSource, m_spec.clockSources);
     case InputProperty::Rate:
-        return at.rate;
+        return numberProperty<double>(access, at.rate, [this](double& rate) {
+            InputSettings unsent = m_settings;
+            return adjustRate(rate, unsent);
+        });
     case InputProperty::ScanStart:
-        return at.scanStart;
+        return numberProperty<uint32_t>(access, at.scanStart,
+                                        [this](uint32_t& start) { return m_module.adjustScanStart(start); });
     case InputProperty::ScanCount:
-        return at.scanCount;
+        return numberProperty<uint32_t>(access, at.scanCount, [&](uint32_t& count) {
+            return m_module.adjustScanCount(m_settings.get(at.scanStart), count);
+        });
     case InputProperty::EnabledChannels:
-        return at.enabledChannels;
+        if (at.enabledChannels == 0) {
+            return ErrorPropNotSpted;
+        }
+        return access.reads() ? readEnabledChannels(access) : writeEnabledChannels(access);
     case InputProperty::SectionLength:
-        return at.sectionLength;
+        return access.reads() ? access.answer(sectionLength()) : wordProperty(access, at.sectionLength);
     case InputProperty::SectionCount:
-        return at.sectionCount;
+        return wordProperty(access, at.sectionCount);
     case InputProperty::Cycles:
-        return m_spec.otherCycles == ErrorPropNotSpted ? kAbsent : at.cycles;
-    case InputProperty::TriggerAction:
-        return ofTrigger(at.trigger.action);
-    case InputProperty::TriggerSource:
-        return ofTrigger(at.trigger.source);
-    case InputProperty::TriggerEdge:
-        return ofTrigger(at.trigger.edge);
-    case InputProperty::TriggerDelay:
-        return ofTrigger(at.trigger.delayCount);
-    case InputProperty::TriggerLevel:
-        return ofTrigger(at.trigger.level);
-    case InputProperty::TriggerHysteresis:
-        if (const uint32_t flag = m_spec.triggers.hysteresisFlag; flag && !m_kernel.read<uint32_t>(flag)) {
-            return kAbsent;
-        }
-        return ofTrigger(at.trigger.hysteresis);
-    case InputProperty::TriggerFilter:
-        return ofTrigger(at.trigger.filter);
-    }
-    return kAbsent;
-}
-
-// The only values that a property takes; none when it takes any.
-std::span<const uint32_t> BufferedInput::choices(const InputPropertyId& id) const
-{
-    switch (id.property) {
-    case InputProperty::ClockSource:
-        return m_spec.clockSources;
-    case InputProperty::TriggerAction:
-        if (id.trigger >= 2) {
-            return kPlainActions;
-        }
-        return kActions;
-    case InputProperty::TriggerSource:
-        return m_spec.triggers.sources[id.trigger];
-    case InputProperty::TriggerEdge:
-        return kEdges;
-    case InputProperty::TriggerFilter:
-        return kFilters;
+        return cyclesProperty(access);
     default:
-        return {};
+        return triggerProperty(access, *id);
     }
 }
 
-// Makes of a value what the hardware makes of it, with a warning when that is something else.
-ErrorCode BufferedInput::adjust(InputProperty property, double& value) const
+ErrorCode BufferedInput::wordProperty(const PropertyAccess& access, uint32_t offset)
 {
-    switch (property) {
-    case InputProperty::Rate:
-        return m_module.adjustRate(value, askedScanCount(), scanCount(), value, nullptr);
-    case InputProperty::ScanStart: {
-        const double written = value;
-        const double inRange = uint32_t(value) % m_module.channels();
-        value = m_spec.scansFromFirst ? 0 : inRange;
-        return inRange != written ? WarningPropValueOutOfRange
-               : value != written ? WarningPropValueConflict
-                                  : Success;
-    }
-    case InputProperty::ScanCount: {
-        const ErrorCode result = limit(value, 1, scanLimit());
-        const uint32_t inRange = uint32_t(value);
-        value = m_spec.scanCounts == ScanCounts::Any          ? inRange
-                : m_spec.scanCounts == ScanCounts::LowerPower ? std::bit_floor(inRange)
-                                                              : std::bit_ceil(inRange);
-        return result == Success && value != inRange ? WarningPropValueConflict : result;
-    }
-    case InputProperty::TriggerDelay:
-        if (m_spec.triggers.delay == DelayCount::Unlimited) {
-            return Success;
-        }
-        if (value > INT32_MAX && m_spec.triggers.delay == DelayCount::Signed) {
-            value = -1; // written as a signed number
-        }
-        return limit(value, 0, kLongestDelay);
-    case InputProperty::TriggerLevel:
-        return m_spec.triggers.levelLimit == 0
-                   ? Success
-                   : limit(value, -m_spec.triggers.levelLimit, m_spec.triggers.levelLimit);
-    case InputProperty::TriggerHysteresis:
-        return m_spec.triggers.hysteresisLimit == 0 ? Success
-                                                    : limit(value, 0, m_spec.triggers.hysteresisLimit);
-    default:
-        return Success;
-    }
+    return numberProperty<uint32_t>(access, offset, [](uint32_t&) { return Success; });
 }
 
-double BufferedInput::effective(const InputPropertyId& id) const
+ErrorCode BufferedInput::cyclesProperty(const PropertyAccess& access)
 {
-    const uint32_t offset = offsetOf(id);
-    double value = isReal(id.property) ? m_settings.get<double>(offset) : m_settings.get(offset);
-    adjust(id.property, value);
-    return value;
-}
-
-// What a program reads.
-double BufferedInput::readBack(const InputPropertyId& id) const
-{
-    const InputTriggers& triggers = m_spec.triggers;
-    const bool isLevel = id.property == InputProperty::TriggerLevel;
-    const bool isHysteresis = id.property == InputProperty::TriggerHysteresis;
-    if (isHysteresis && triggers.hysteresisInForce) {
-        return settingsInForce().get<double>(offsetOf(id));
+    if (access.reads() || !m_spec.oneCycle) {
+        return wordProperty(access, m_spec.settings.cycles);
     }
-    const double value = effective(id);
-    if (triggers.quantized != QuantizedLevels::Read || !(isLevel || isHysteresis)) {
-        return value;
-    }
-    const InputSettingsLayout& at = m_spec.settings;
-    const TriggerScale scale =
-        m_module.triggerScale(m_settings.get(at.triggers[id.trigger] + at.trigger.source));
-    return isLevel ? scale.level(scale.levelCode(value)) : scale.hysteresis(scale.hysteresisCode(value));
-}
-
-InputSettings BufferedInput::effectiveSettings() const
-{
-    InputSettings settings = m_settings;
-    for (const InputPropertyId& id : m_spec.kind.properties) {
-        const uint32_t offset = offsetOf(id);
-        if (offset == kAbsent) {
-            continue;
-        }
-        if (isReal(id.property)) {
-            settings.set(offset, effective(id));
-        } else {
-            settings.set(offset, uint32_t(effective(id)));
-        }
-    }
-    return settings;
-}
-
-template <class Value>
-ErrorCode BufferedInput::write(const PropertyAccess& access, const InputPropertyId& id)
-{
-    Value value;
-    if (ErrorCode result = access.take(value)) {
+    uint32_t cycles;
+    if (ErrorCode result = access.take(cycles)) {
         return result;
     }
-    const auto accepted = choices(id);
-    const bool isChannel = id.property == InputProperty::TriggerSource && id.trigger < 2 &&
-                           m_spec.triggers.levelBits != 0 &&
-                           uint32_t(value) - SignalAnalogInput0 < m_module.channels();
-    if (!accepted.empty() && !isChannel && std::ranges::find(accepted, value) == accepted.end()) {
-        return ErrorPropValueNotSpted;
-    }
-    if (id.property == InputProperty::Cycles && m_spec.otherCycles != Success) {
-        return value == 1 ? Success : m_spec.otherCycles;
-    }
-    double adjusted = value;
-    const ErrorCode warning = adjust(id.property, adjusted);
-    m_settings.set(offsetOf(id), value);
-    if (id.property == InputProperty::ScanStart || id.property == InputProperty::ScanCount) {
-        const ChannelList row = m_module.channelsFrom(scanStart(), scanCount());
-        if (m_spec.settings.enabledChannels != kAbsent) {
-            m_settings.set(m_spec.settings.enabledChannels, maskOf(row));
-        }
-    }
-    return apply(access, warning);
+    return cycles == 1 ? Success : WarningPropValueNotSpted;
 }
 
-ErrorCode BufferedInput::apply(const PropertyAccess& access, ErrorCode answer)
+ErrorCode BufferedInput::triggerProperty(const PropertyAccess& access, const InputPropertyId& id)
 {
-    if (access.applies()) {
-        if (ErrorCode problem = send(m_settings.get(m_spec.settings.sectionLength))) {
-            return problem;
-        }
+    const uint32_t trigger = m_spec.settings.triggers[id.trigger];
+    if (trigger == 0) {
+        return ErrorPropNotSpted;
     }
-    return answer;
+    switch (id.property) {
+    case InputProperty::TriggerAction:
+        return choiceProperty<TriggerAction>(access, trigger + TriggerActionAt, kActions);
+    case InputProperty::TriggerEdge:
+        return choiceProperty<ActiveSignal>(access, trigger + TriggerEdgeAt, kEdges);
+    case InputProperty::TriggerSource:
+        if (SignalDrop source;
+            !access.reads() && access.take(source) == Success && m_module.isTriggerSource(source)) {
+            return wordProperty(access, trigger + TriggerSourceAt);
+        }
+        return choiceProperty(access, trigger + TriggerSourceAt, m_spec.triggers.sources[id.trigger]);
+    default:
+        return numberProperty<uint32_t>(access, trigger + TriggerDelayAt,
+                                        [this](uint32_t& delay) { return adjustDelay(delay); });
+    }
 }
 
 // A byte for each channel, not 0 when it is scanned.
@@ -258,13 +112,145 @@ ErrorCode BufferedInput::writeEnabledChannels(const PropertyAccess& access)
     for (uint32_t channel = 0; channel < m_module.channels(); channel++) {
         mask |= uint32_t(enabled[channel] != 0) << channel;
     }
-    if (mask == 0 && m_spec.alwaysScans) {
-        mask = 1;
-    }
-    m_settings.set(m_spec.settings.enabledChannels, mask);
+    const InputSettingsLayout& at = m_spec.settings;
+    m_settings.set(at.enabledChannels, mask);
     if (mask != 0) {
-        m_settings.set(m_spec.settings.scanStart, uint32_t(std::countr_zero(mask)));
-        m_settings.set(m_spec.settings.scanCount, enabledChannels().count);
+        m_settings.set(at.scanStart, uint32_t(std::countr_zero(mask)));
+        m_settings.set(at.scanCount, enabledChannels(m_settings).count);
     }
-    return apply(access, Success);
+    return written(access, at.enabledChannels, Success);
+}
+
+ErrorCode BufferedInput::written(const PropertyAccess& access, uint32_t offset, ErrorCode answer)
+{
+    const InputSettingsLayout& at = m_spec.settings;
+    if (at.enabledChannels != 0 && (offset == at.scanStart || offset == at.scanCount)) {
+        m_settings.set(at.enabledChannels, rowMask());
+    }
+    m_module.settingWritten(offset, m_settings);
+    const ErrorCode problem = access.applies() ? send(m_settings.get(at.sectionLength)) : Success;
+    return problem != Success ? problem : answer;
+}
+
+// ---------------------------------------------------------------------------------------------
+// What the hardware makes of them
+
+ErrorCode BufferedInput::send(uint32_t sampleCount)
+{
+    const InputSettingsLayout& at = m_spec.settings;
+    InputSettings send = m_settings;
+    if (at.command) {
+        send.set(at.command->offset, at.command->value);
+    }
+    send.set(at.sampleCount, sampleCount);
+
+    const uint32_t scanned = scanCounts().scanned;
+    send.set(at.scanStart, scanStart());
+    send.set(at.scanCount, scanned);
+    if (at.enabledChannels != 0 && enabledChannels(send).count < scanned) {
+        send.set(at.enabledChannels, rowMask());
+    }
+
+    double rate = m_settings.get<double>(at.rate);
+    adjustRate(rate, send);
+    send.set(at.rate, rate);
+
+    send.set(at.sectionLength, sectionLength());
+    if (at.askedSectionLength != 0) {
+        send.set(at.askedSectionLength, m_settings.get(at.sectionLength));
+    }
+    for (uint32_t trigger : at.triggers) {
+        if (trigger != 0) {
+            uint32_t delay = send.get(trigger + TriggerDelayAt);
+            adjustDelay(delay);
+            send.set(trigger + TriggerDelayAt, delay);
+        }
+    }
+    if (ErrorCode result = m_module.completeSettings(send)) {
+        return result;
+    }
+    const bool taken = m_kernel.request(m_spec.kind.setSettings, send.bytes());
+    if (m_spec.settlingTime != 0) {
+        zelPlatform.pause(m_spec.settlingTime);
+    }
+    return taken ? Success : ErrorFuncBusy;
+}
+
+// Puts the clock's words for the rate into `send`.
+ErrorCode BufferedInput::adjustRate(double& rate, InputSettings& send) const
+{
+    const ScanCounts counts = scanCounts();
+    const ErrorCode warning = m_module.rateBounds(counts).limit(rate);
+    rate = m_module.setClock(rate, counts, send);
+    return warning;
+}
+
+ErrorCode BufferedInput::adjustDelay(uint32_t& delay) const
+{
+    if (m_spec.triggers.delay == DelayCount::Signed && int32_t(delay) < 0) {
+        delay = 0;
+        return WarningPropValueOutOfRange;
+    }
+    return m_spec.triggers.delay == DelayCount::Unlimited ? Success : limitTo(delay, 0u, kLongestDelay);
+}
+
+uint32_t BufferedInput::sectionLength() const
+{
+    constexpr uint32_t kStep = 4;
+    const uint32_t asked = m_settings.get(m_spec.settings.sectionLength);
+    if (m_spec.settings.askedSectionLength == 0) {
+        return asked;
+    }
+    return uint32_t(std::min<uint64_t>(uint64_t(asked) + kStep - 1, UINT32_MAX)) / kStep * kStep;
+}
+
+// ---------------------------------------------------------------------------------------------
+// The channels of a scan
+
+uint32_t BufferedInput::scanStart() const
+{
+    uint32_t start = m_settings.get(m_spec.settings.scanStart);
+    m_module.adjustScanStart(start);
+    return start;
+}
+
+ScanCounts BufferedInput::scanCounts() const
+{
+    const uint32_t asked = std::max(1u, m_settings.get(m_spec.settings.scanCount));
+    uint32_t scanned = asked;
+    m_module.adjustScanCount(m_settings.get(m_spec.settings.scanStart), scanned);
+    return {asked, std::max(1u, scanned)};
+}
+
+// Of all channels in a row from the start on.
+uint32_t BufferedInput::rowMask() const
+{
+    uint32_t mask = 0;
+    for (uint32_t channel : m_module.channelsFrom(scanStart(), scanCounts().scanned)) {
+        mask |= m_module.bitsOf(channel);
+    }
+    return mask;
+}
+
+// In the order in which they are scanned: from the start on.
+ChannelList BufferedInput::enabledChannels(const InputSettings& settings) const
+{
+    const InputSettingsLayout& at = m_spec.settings;
+    const uint32_t mask = at.enabledChannels != 0 ? settings.get(at.enabledChannels) : UINT32_MAX;
+    ChannelList enabled;
+    for (uint32_t channel : m_module.allChannelsFrom(settings.get(at.scanStart))) {
+        if ((m_module.bitsOf(channel) & mask) != 0) {
+            enabled.add(channel);
+        }
+    }
+    return enabled;
+}
+
+// The card takes the first of the enabled channels, as many as the settings say. Never none.
+ChannelList BufferedInput::scanInForce() const
+{
+    const InputSettings settings = settingsInForce();
+    ChannelList scan = enabledChannels(settings);
+    scan.count = std::min(scan.count, settings.get(m_spec.settings.scanCount));
+    return scan.count != 0 ? scan : m_module.channelsFrom(settings.get(m_spec.settings.scanStart), 1);
 }

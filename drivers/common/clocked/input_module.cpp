@@ -2,7 +2,13 @@
 
 #include <math.h>
 
-#include <algorithm>
+bool hasStopTrigger(const InputSettings& settings, const InputSettingsLayout& layout)
+{
+    return std::ranges::any_of(layout.triggers, [&](uint32_t trigger) {
+        return trigger != 0 && settings.get<SignalDrop>(trigger + TriggerSourceAt) != SignalNone &&
+               settings.get<TriggerAction>(trigger + TriggerActionAt) == TriggerStops;
+    });
+}
 
 ChannelList InputModule::channelsFrom(uint32_t start, uint32_t count) const
 {
@@ -15,88 +21,60 @@ ChannelList InputModule::channelsFrom(uint32_t start, uint32_t count) const
     return list;
 }
 
-// The highest band also takes what lies above it.
-Synthesizer::Setting Synthesizer::tune(double rate) const
+ChannelList InputModule::allChannelsFrom(uint32_t start) const
 {
-    const auto band = std::ranges::find_if(bands.first(bands.size() - 1),
-                                           [&](const SynthesizerBand& band) { return rate <= band.highest; });
-    const double words = ldexp(band->divisor, int(tuningBits)) / reference; // for each sample a second
-    const double word = ceil(rate * words);
-    return {&*band, uint32_t(word), word / words};
-}
-
-// Of two that are as near, the lower one. The list rises.
-static const FixedRate& nearestRate(std::span<const FixedRate> rates, double rate)
-{
-    size_t i = 0;
-    while (i + 1 < rates.size() && rate > (rates[i].rate + rates[i + 1].rate) / 2) {
-        i++;
-    }
-    return rates[i];
-}
-
-ErrorCode InputModule::adjustRate(double asked, uint32_t stored, uint32_t scanned, double& rate,
-                                  InputSettings* send) const
-{
-    const SampleClock& clock = m_bufferedSpec.clock;
-    const uint32_t sharing = !clock.shared ? 1 : clock.exact ? scanned : stored;
-    const double lowest = clock.lowest / sharing;
-    const double highest = clock.wholeHighest ? floor(clock.highest / sharing) : clock.highest / sharing;
-    rate = std::max(lowest, std::min(highest, asked));
-    const ErrorCode result = rate == asked ? Success : WarningPropValueOutOfRange;
-
-    if (m_bufferedSpec.synthesizer.bands.empty()) {
-        rate = divideClock(rate, scanned, send);
-    } else {
-        rate = std::max(lowest, std::min(highest, tuneClock(rate, send)));
-    }
-    return result;
-}
-
-double InputModule::tuneClock(double rate, InputSettings* send) const
-{
-    const Synthesizer& synthesizer = m_bufferedSpec.synthesizer;
-    const Synthesizer::Setting setting = synthesizer.tune(rate);
-    if (send) {
-        send->set(synthesizer.tuning, setting.tuning);
-        send->set(synthesizer.codes[0], setting.band->codes[0]);
-        send->set(synthesizer.codes[1], setting.band->codes[1]);
-    }
-    return setting.rate;
-}
-
-double InputModule::divideClock(double rate, uint32_t scanned, InputSettings* send) const
-{
-    const SampleClock& clock = m_bufferedSpec.clock;
-    if (!clock.rates.empty()) {
-        const FixedRate& nearest = nearestRate(clock.rates, rate);
-        rate = nearest.rate;
-        if (send) {
-            send->set(clock.rateCode, nearest.code);
+    ChannelList list;
+    const uint32_t first = readChannel(start % channels());
+    for (uint32_t i = 0; i < channels(); i++) {
+        const uint32_t channel = (first + i) % channels();
+        if (readChannel(channel) == channel) {
+            list.add(channel);
         }
     }
-    const double ofScans = clock.shared && !clock.ofScans ? timeBase() / scanned : timeBase();
-    const uint32_t divider = wholeDivider(ofScans / rate);
-    if (send) {
-        const bool used =
-            !clock.internalOnly || send->get(m_bufferedSpec.settings.clockSource) == SignalInternalClock;
-        send->set(clock.divider, used ? divider - clock.lessOne : 0);
-    }
-    return clock.exact ? ofScans / divider : rate;
+    return list;
 }
 
-double InputModule::limitRate(double rate) const
+ErrorCode InputModule::adjustScanStart(uint32_t& start) const
+{
+    const bool exists = start < channels();
+    start %= channels();
+    return exists ? Success : WarningPropValueOutOfRange;
+}
+
+ErrorCode InputModule::adjustScanCount(uint32_t start, uint32_t& count) const
+{
+    uint32_t most = channelCount();
+    if (!m_bufferedSpec.scanWraps) {
+        adjustScanStart(start);
+        const ChannelList all = allChannelsFrom(start);
+        const auto upToLast = std::ranges::count_if(all, [&](uint32_t each) { return each >= *all.begin(); });
+        most = std::min(most, uint32_t(upToLast));
+    }
+    return limitTo(count, 1u, most);
+}
+
+Bounds InputModule::rateBounds(const ScanCounts& counts) const
 {
     const SampleClock& clock = m_bufferedSpec.clock;
-    return std::max(clock.lowest, std::min(clock.highest, rate));
+    if (clock.sharing == RateSharing::None) {
+        return clock.rates;
+    }
+    const double highest = clock.rates.high / counts.asked;
+    return {clock.rates.low / counts.asked,
+            clock.sharing == RateSharing::WholeRates ? floor(highest) : highest};
 }
 
-uint32_t InputModule::dividerOf(double rate) const
+double InputModule::setClock(double rate, const ScanCounts& counts, InputSettings& send) const
 {
-    return wholeDivider(m_bufferedSpec.clock.timeBase / limitRate(rate));
+    const SampleClock& clock = m_bufferedSpec.clock;
+    const double undivided = clock.sharing == RateSharing::None ? timeBase() : timeBase() / counts.scanned;
+    const uint32_t divider = wholeDivider(undivided / rate);
+    send.set(clock.divider, divider - clock.lessOne);
+    return clock.reportsDividedRate ? undivided / divider : rate;
 }
 
-TriggerScale InputModule::triggerScale(uint32_t) const
+ErrorCode InputModule::chooseRing(const RingDemand& demand, uint32_t attempt, uint64_t& samples)
 {
-    return m_bufferedSpec.triggers.scale;
+    samples = ringSize(demand, m_bufferedSpec.sizing, attempt);
+    return Success;
 }

@@ -1,13 +1,10 @@
 // The channels of a module and what clocked acquisition asks of it. A module derives from this class, and a
-// family overrides what its description cannot say.
+// family overrides what its description cannot say. All hooks are called with the device locked.
 #ifndef INPUT_MODULE_H
 #define INPUT_MODULE_H
 
-#include <string.h>
-
-#include <algorithm>
-
 #include "drivers/common/clocked/buffered_input_spec.h"
+#include "drivers/common/clocked/settings_block.h"
 
 constexpr uint32_t kMaxChannels = 32;
 
@@ -23,9 +20,22 @@ struct ChannelList {
 
 using InputSettings = SettingsBlock;
 
+// Whether a trigger ends the acquisition.
+bool hasStopTrigger(const InputSettings& settings, const InputSettingsLayout& layout);
+
+// The channels of a scan: as many as the program asked for, and as the card reads. Neither is 0.
+struct ScanCounts {
+    uint32_t asked;
+    uint32_t scanned;
+};
+
+// How an acquisition is started.
+enum class RunMode : uint32_t { None = 0, Finite = 1, Endless = 2 };
+
 class InputModule {
 public:
-    virtual uint32_t channels() const = 0;     // physical ones, a power of two
+    // Channels
+    virtual uint32_t channels() const = 0;     // physical ones
     virtual uint32_t channelCount() const = 0; // that can be read: a differential pair counts once
     virtual bool differential(uint32_t /*channel*/) const { return false; }
 
@@ -38,23 +48,39 @@ public:
     }
     // The channels that these stand for in a mask.
     uint32_t bitsOf(uint32_t channel) const { return (differential(channel) ? 3u : 1u) << channel; }
-    // `count` channels from `start` on.
+    // `count` channels from `start` on, or each channel once.
     ChannelList channelsFrom(uint32_t start, uint32_t count) const;
+    ChannelList allChannelsFrom(uint32_t start) const;
 
-    // Values of raw samples; the first one stands at `position` of the scan.
-    virtual void scale(const void* raw, double* values, uint32_t count, const ChannelList& scan,
-                       uint32_t position) const = 0;
+    // Values of raw samples, where they have any; the first one stands at `position` of the scan.
+    virtual void scale(const void* /*raw*/, double* /*values*/, uint32_t /*count*/,
+                       const ChannelList& /*scan*/, uint32_t /*position*/) const
+    {
+    }
 
-    // The sample rate of each channel that comes closest to the one asked for. The program asked for
-    // `stored` channels, `scanned` ones are read. With `send`, the clock's words go into these settings.
-    virtual ErrorCode adjustRate(double asked, uint32_t stored, uint32_t scanned, double& rate,
-                                 InputSettings* send) const;
-    virtual double timeBase() const { return m_bufferedSpec.clock.timeBase; } // of the clock, in Hz
-    virtual TriggerScale triggerScale(uint32_t source) const;
-    // Loads the clock of the settings in force, on cards where the kernel driver does not do that.
-    virtual ErrorCode prepareClock() { return Success; }
+    // Settings. The two that adjust make of a program's value what the card makes of it, and answer a warning
+    // when that is something else. `start` is as the program wrote it.
+    virtual ErrorCode adjustScanStart(uint32_t& start) const;
+    virtual ErrorCode adjustScanCount(uint32_t start, uint32_t& count) const;
+    // Whether triggers take a source beside those that the description lists.
+    virtual bool isTriggerSource(SignalDrop /*source*/) const { return false; }
+    // A program's value has been stored at this offset of the settings; others may have to follow it.
+    virtual void settingWritten(uint32_t /*offset*/, InputSettings& /*settings*/) {}
     // The last word on settings that are about to be sent.
     virtual ErrorCode completeSettings(InputSettings& /*send*/) const { return Success; }
+
+    // The clock: the rates that a channel can have, and the words that come closest to one of these.
+    // `setClock` answers the rate that programs are told.
+    virtual Bounds rateBounds(const ScanCounts& counts) const;
+    virtual double setClock(double rate, const ScanCounts& counts, InputSettings& send) const;
+    virtual double timeBase() const { return m_bufferedSpec.clock.timeBase; } // of the divider, in Hz
+
+    // A run. `chooseRing` answers as `ringSize` does; an error ends the preparation.
+    virtual ErrorCode chooseRing(const RingDemand& demand, uint32_t attempt, uint64_t& samples);
+    // The kernel driver has the settings and the ring.
+    virtual ErrorCode afterPrepare() { return Success; }
+    // The acquisition is about to start in this way; with `RunMode::None` it does not.
+    virtual ErrorCode beforeStart(RunMode& /*mode*/) { return Success; }
 
 protected:
     explicit InputModule(const BufferedInputSpec& spec)
@@ -63,16 +89,6 @@ protected:
     }
     ~InputModule() = default;
 
-    // What the clock makes of a rate of all conversions together.
-    double limitRate(double rate) const;
-    uint32_t dividerOf(double rate) const;
-
-private:
-    // Both answer the rate that the clock makes.
-    double tuneClock(double rate, InputSettings* send) const;
-    double divideClock(double rate, uint32_t scanned, InputSettings* send) const;
-
-protected:
     const BufferedInputSpec& m_bufferedSpec;
 };
 

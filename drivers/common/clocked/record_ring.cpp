@@ -2,11 +2,29 @@
 
 #include <algorithm>
 
-namespace {
+// The flags first: they are set when the counts are final.
+RecordRing::Record RecordRing::record(uint32_t index) const
+{
+    Record record = {};
+    record.address = m_ring.table + index * m_layout.size;
+    record.flags = m_kernel.read<uint32_t>(record.address + m_layout.flags);
+    record.closed = (record.flags & m_layout.closed) != 0;
+    record.offset = m_kernel.read<uint32_t>(record.address + m_layout.offset);
+    if (m_layout.countSize == sizeof(uint32_t)) { // these start again at 0 within a long run
+        const auto read = m_kernel.read<uint32_t>(record.address + m_layout.read);
+        record.read = read;
+        record.unread =
+            uint64_t(std::max(0, int32_t(m_kernel.read<uint32_t>(record.address + m_layout.written) - read)));
+        return record;
+    }
+    record.read = m_kernel.read<uint64_t>(record.address + m_layout.read);
+    const uint64_t written = m_kernel.readCounter(record.address + m_layout.written);
+    record.unread = written - std::min(written, record.read);
+    return record;
+}
 
-constexpr uint64_t kStampBits = 0xFFFFFFFFFFFFFF;
-
-} // namespace
+// ---------------------------------------------------------------------------------------------
+// What there is to read
 
 RingProgress::Unread RecordRing::unreadAtStop() const
 {
@@ -14,109 +32,123 @@ RingProgress::Unread RecordRing::unreadAtStop() const
     return unreadUpTo(limit != 0 ? std::min(limit, length()) : length());
 }
 
-void RecordRing::take(uint32_t count)
-{
-    Record now = current();
-    if (m_ring.available != 0) {
-        m_kernel.lowerCounter(m_ring.available, count);
-    }
-    advance(now, std::min(count, now.unread));
-    if (now.closed && now.unread == 0) {
-        leaveRecord();
-    }
-}
-
-void RecordRing::skipLost()
-{
-    Record now = current();
-    if (now.unread > length()) {
-        advance(now, now.unread - length());
-    }
-}
-
-bool RecordRing::endsRecord(uint32_t& count) const
-{
-    const Record now = current();
-    const uint32_t end = m_ring.endCount != 0 ? m_kernel.read<uint32_t>(m_ring.endCount) : 0;
-    if (count < now.unread) {
-        return end != 0 && samplesRead(now) + count >= end;
-    }
-    count = now.unread;
-    if (m_ring.wholeScans && !now.closed && m_kernel.read<uint32_t>(m_spec.state.state) == Running) {
-        count -= count % channelCount();
-    }
-    return now.closed || (end != 0 && samplesRead(now) + count >= end);
-}
-
-double RecordRing::startTime() const
-{
-    const TimeStampLayout& stamp = m_ring.timeStamp;
-    if (stamp.tick == 0) {
-        return 0;
-    }
-    const Record now = current();
-    const uint64_t scans = samplesRead(now) / channelCount();
-    return hostTime(stamp, m_kernel.read<uint64_t>(now.address) & kStampBits) + double(scans) / rate();
-}
-
-// The flags first: they are set when the counts are final. Of the counts, the low halves will do.
-RecordRing::Record RecordRing::record(uint32_t index) const
-{
-    const uint32_t address = m_ring.records + index * m_layout.size;
-    const uint32_t flags = m_kernel.read<uint32_t>(address + m_layout.flags);
-    const uint32_t read = m_kernel.read<uint32_t>(address + m_layout.read);
-    return {address, (flags & m_layout.closed) != 0, m_kernel.read<uint32_t>(address + m_layout.offset),
-            m_kernel.read<uint32_t>(address + m_layout.written) - read};
-}
-
-uint64_t RecordRing::samplesRead(const Record& record) const
-{
-    const uint32_t field = record.address + m_layout.read;
-    return m_layout.shortCounts ? m_kernel.read<uint32_t>(field) : m_kernel.read<uint64_t>(field);
-}
-
 RingProgress::Unread RecordRing::unreadUpTo(uint32_t limit) const
 {
     const uint32_t first = index(m_ring.current);
     const Record now = record(first);
-    if (m_ring.available != 0) {
-        return {std::min(m_kernel.read<uint32_t>(m_ring.available), limit), now.offset};
-    }
     if (m_ring.position != 0 && now.unread < limit) {
-        const uint32_t position = m_kernel.read<uint32_t>(m_ring.position);
-        const bool beyondEnd = position <= now.offset && now.unread != 0;
-        return {beyondEnd ? position + length() - now.offset : std::max(position, now.offset) - now.offset,
-                now.offset};
+        return {unreadUpToPosition(now), now.offset};
     }
     const uint32_t last = m_ring.last != 0 ? index(m_ring.last) : first;
     uint64_t count = ready(now);
-    for (uint32_t i = first; i != last;) {
-        i = (i + 1) % m_ring.size;
+    for (uint32_t i = first; i != last && count < limit;) {
+        i = next(i);
         count += ready(record(i));
     }
     return {uint32_t(std::min<uint64_t>(count, limit)), now.offset};
 }
 
+uint32_t RecordRing::unreadUpToPosition(const Record& record) const
+{
+    const uint32_t position = m_kernel.read<uint32_t>(m_ring.position);
+    if (position > record.offset) {
+        return position - record.offset;
+    }
+    return record.unread == 0 ? 0 : position + length() - record.offset;
+}
+
 // Samples of a record that may be read. One that still grows can be kept back, whole or in part.
-uint32_t RecordRing::ready(const Record& record) const
+uint64_t RecordRing::ready(const Record& record) const
 {
     if (record.closed || m_ring.unit == 0) {
         return record.unread;
     }
     const uint32_t unit = m_kernel.read<uint32_t>(m_ring.unit);
-    const bool held = m_ring.hold != 0 && m_kernel.read<uint32_t>(m_ring.hold) != 0;
-    return held || unit == 0 ? 0 : record.unread / unit * unit;
+    return isHeld(record) || unit == 0 ? 0 : record.unread / unit * unit;
 }
 
-void RecordRing::advance(Record& record, uint32_t count)
+bool RecordRing::isHeld(const Record& record) const
+{
+    return !record.closed && m_ring.hold != 0 && m_kernel.read<uint32_t>(m_ring.hold) != 0;
+}
+
+void RecordRing::completeStatus(EventStatus& status) const
+{
+    status.AiDataReady.RecordCount = m_kernel.read<uint32_t>(m_ring.recordCount);
+}
+
+RingProgress::Read RecordRing::read(uint32_t wanted) const
+{
+    const uint32_t count = std::min(wanted, unread().count);
+    const Record now = current();
+    if (count == 0 || count < now.unread) {
+        return {count, now.offset, false};
+    }
+    return {uint32_t(now.unread), now.offset, now.closed};
+}
+
+double RecordRing::startTime() const
+{
+    constexpr uint64_t kStampBits = 0xFFFFFFFFFFFFFF;
+    if (m_ring.timeBase.hostTime == 0) {
+        return 0;
+    }
+    const Record now = current();
+    const uint64_t stamp = m_kernel.read<uint64_t>(now.address) & kStampBits;
+    return m_ring.timeBase.hostTimeOf(stamp, m_kernel) + double(now.read / channelCount()) / rate();
+}
+
+// ---------------------------------------------------------------------------------------------
+// Going on
+
+void RecordRing::take(uint32_t count)
+{
+    Record now = current();
+    advance(now, std::min<uint64_t>(count, now.unread));
+    if (now.closed && now.unread == 0) {
+        leaveRecord();
+    }
+}
+
+// The records lie one behind the other in the ring, so a later one writes over those before it. Whole scans
+// are skipped: a client finds each channel where it expects it.
+uint64_t RecordRing::skipLost()
+{
+    const uint32_t growing = index(m_ring.last != 0 ? m_ring.last : m_ring.recordCount);
+    uint64_t unread = 0;
+    for (uint32_t i = index(m_ring.current);; i = next(i)) {
+        const Record waiting = record(i);
+        unread += isHeld(waiting) ? 0 : waiting.unread;
+        if (!waiting.closed || i == growing) {
+            break;
+        }
+    }
+    if (length() == 0 || unread <= length()) {
+        return 0;
+    }
+    const uint32_t scan = channelCount();
+    const uint64_t lost = (unread - length() + scan - 1) / scan * scan;
+    for (uint64_t left = lost; left != 0; leaveRecord()) {
+        Record now = current();
+        const uint64_t part = std::min(left, now.unread);
+        advance(now, part);
+        left -= part;
+        if (!now.closed || now.unread != 0 || index(m_ring.current) == growing) {
+            break;
+        }
+    }
+    return lost;
+}
+
+void RecordRing::advance(Record& record, uint64_t count)
 {
     const uint32_t ringLength = length();
     if (ringLength == 0) {
         return;
     }
     record.unread -= count;
-    record.offset = uint32_t((uint64_t(record.offset) + count) % ringLength);
+    record.read += count;
+    record.offset = uint32_t((record.offset + count) % ringLength);
     m_kernel.store(record.address + m_layout.offset, record.offset);
-    const uint64_t read = samplesRead(record) + count;
-    m_kernel.store(record.address + m_layout.read, &read, m_layout.shortCounts ? 4 : 8);
+    m_kernel.store(record.address + m_layout.read, &record.read, m_layout.countSize);
 }

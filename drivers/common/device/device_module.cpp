@@ -195,6 +195,7 @@ ErrorCode DeviceModule::SynchronizeTimebase()
 
 double DeviceModule::CalculateAbsoluteTime(const double& relativeTime)
 {
+    const std::lock_guard hold(m_kernel);
     return m_timeBase.hostTime(relativeTime);
 }
 
@@ -224,7 +225,7 @@ ErrorCode DeviceModule::OnDeviceStateChanged(int32_t state)
 
 ErrorCode DeviceModule::comeBack()
 {
-    return m_kernel.reopen([this](uint8_t* newBlock) {
+    const ErrorCode result = m_kernel.reopen([this](uint8_t* newBlock) {
         for (const PartSpec::Made& made : m_parts) {
             made.part->restoreProtection();
         }
@@ -240,4 +241,10 @@ ErrorCode DeviceModule::comeBack()
             made.part->rearm();
         }
     });
+    if (result == Success && m_kernel.writable()) {
+        for (const PartSpec::Made& made : m_parts) {
+            made.part->restored();
+        }
+    }
+    return result;
 }

@@ -44,6 +44,9 @@ public:
         return reinterpret_cast<const volatile Unaligned<Field>*>(m_block + offset)->field;
     }
 
+    // A count of 64 bits that the kernel driver raises at any time, and that can take two reads.
+    uint64_t readCounter(uint32_t offset) const;
+
     // Stores do nothing in `ModeRead`, where the block cannot be written.
     template <class Field>
     void store(uint32_t offset, Field value)

@@ -30,6 +30,13 @@ public:
         zelPlatform.writeRegister(m_registers + offset, value, sizeof(Value));
     }
 
+    // The bits of the mask get those of the value; the others stay.
+    template <class Value>
+    void replaceBits(uint32_t offset, Value mask, Value value)
+    {
+        write(offset, Value((read<Value>(offset) & ~mask) | (value & mask)));
+    }
+
 private:
     Mapping m_mapping;
     uint8_t* m_registers = nullptr;

@@ -8,6 +8,18 @@ constexpr double kMicroseconds = 1e6; // in a second
 
 } // namespace
 
+double TimeBaseSpec::frequencyIn(const DaqKernStub& kernel) const
+{
+    return frequencyAt ? kernel.read<double>(frequencyAt) : frequency;
+}
+
+double TimeBaseSpec::hostTimeOf(uint64_t ticks, const DaqKernStub& kernel) const
+{
+    const double perSecond = frequencyIn(kernel);
+    const double sinceOrigin = perSecond > 0 ? double(ticks - kernel.read<uint64_t>(origin)) / perSecond : 0;
+    return double(kernel.read<uint64_t>(hostTime)) / kMicroseconds + sinceOrigin;
+}
+
 ErrorCode TimeBase::synchronize()
 {
     if (!m_spec.hostTime) {
@@ -20,8 +32,7 @@ ErrorCode TimeBase::synchronize()
         m_kernel.store(m_spec.hostTime, zelPlatform.now());
         return Success;
     }
-    const double frequency =
-        m_spec.frequencyAt ? m_kernel.read<double>(m_spec.frequencyAt) : m_spec.frequency;
+    const double frequency = m_spec.frequencyIn(m_kernel);
     if (!(frequency > 0)) {
         return ErrorFuncNotInited; // the card's clocks were never set
     }

@@ -12,6 +12,10 @@ struct TimeBaseSpec {
     uint32_t counter = 0;     // register, 64 bits; 0: the origin is the last synchronisation
     double frequency = 0;     // of the counter in Hz
     uint32_t frequencyAt = 0; // where the block has it when the card can change it
+
+    double frequencyIn(const DaqKernStub& kernel) const;
+    // When the counter read this, in seconds of host time.
+    double hostTimeOf(uint64_t ticks, const DaqKernStub& kernel) const;
 };
 
 class TimeBase {
