@@ -30,7 +30,8 @@ int main(int argc, char** argv)
     DaqCtrlBaseImpl* outputs = openControl(CtrlInstantDo, description);
 
     // The first channel that has an interrupt, and the output that drives it
-    DiintChannelImpl* channel = TArray_getItem(TInstantDiCtrl_getDiintChannels(inputs), 0);
+    XArray* channels = TInstantDiCtrl_getDiintChannels(inputs);
+    DiintChannelImpl* channel = channels ? TArray_getItem(channels, 0) : NULL;
     check(channel ? Success : ErrorFuncNotSpted, "Looking for an interrupt");
     const int32_t port = TDiintChannel_getChannel(channel) / kLinesOfPort;
     const int32_t bit = TDiintChannel_getChannel(channel) % kLinesOfPort;

@@ -205,6 +205,26 @@ TEST_F(RemoteAnalog, InputsFollowTheRangesThatTheSlaveIsIn)
     expectRightValues();
 }
 
+TEST_F(RemoteAnalog, ASlaveThatWasAwayAtTheOpenIsAskedForItsRanges)
+{
+    AnalogInputs& inputs = hang<AnalogInputs>(ProductLumo334);
+    AnalogOutputs& outputs = hang<AnalogOutputs>(ProductLumo356);
+    inputs.connect(0, [&](double) { return outputs.value(0); });
+    for (const auto& slave : m_master.slaves()) {
+        slave->setEntry(channelObject(0), 17, 0x147);
+        slave->setStatus(SLAVE_WORKING_STATUS_STOP);
+    }
+    const OpenSlave reader(inputs);
+    const OpenSlave writer(outputs);
+    ECAT_StartAutoRestart(nullptr);
+    double written = 4.5;
+    double read = 0;
+    EXPECT_EQ(writer.module<DaqAoModule>()->WriteSamples(0, 1, nullptr, &written), Success);
+    EXPECT_EQ(reader.module<DaqAiModule>()->ReadSamples(0, 1, nullptr, &read), Success);
+    EXPECT_NEAR(outputs.value(0), 4.5, 0.001);
+    EXPECT_NEAR(read, 4.5, 0.001);
+}
+
 TEST_F(RemoteAnalog, InputsHaveTwoRates)
 {
     for (const ProductId product : {ProductLumo334, ProductBrix334C, ProductLumo334V, ProductBrix341}) {

@@ -89,7 +89,7 @@ TEST_F(RemoteFirmware, EveryItemOfEveryProductIsUpdated)
     EXPECT_EQ(m_master.lastFileName(), m_path);
 }
 
-TEST_F(RemoteFirmware, AControlSeesTheProgressSecondBySecond)
+TEST_F(RemoteFirmware, TheProgressGrowsSecondBySecond)
 {
     const Slave& slave = hang(ProductLumo322);
     const OpenSlave device(slave);

@@ -58,6 +58,9 @@ ErrorCode DaqAiImpl::ReadSamples(uint32_t start, uint32_t count, void* raw, doub
     count = std::min(count, m_count);
 
     const std::lock_guard hold(m_device.lock);
+    if (ErrorCode result = m_ranges.confirm()) {
+        return result;
+    }
     const bool wide = m_type.has(kReadsScaled);
     const auto read = wide                   ? &DaqAiImpl::readScaledIntegers
                       : m_type.floatsAt != 0 ? &DaqAiImpl::readMeasured
@@ -116,7 +119,7 @@ Result DaqAiImpl::readMeasured(Samples& samples) const
     return result;
 }
 
-// The limits of the range the module puts in by itself.
+// For the other types of return the module puts in a limit of the range by itself.
 Result DaqAiImpl::replaceBurntOut(Samples& samples) const
 {
     if (m_type.burnOutChannels == 0) {

@@ -53,6 +53,9 @@ ErrorCode DaqAoImpl::WriteSamples(uint32_t start, uint32_t count, void* raw, dou
     count = std::min(count, m_count - start); // values past the last channel go nowhere
 
     const std::lock_guard hold(m_device.lock);
+    if (ErrorCode result = raw ? Success : m_ranges.confirm()) {
+        return result;
+    }
     uint16_t codes[kMostAnalogChannels];
     for (uint32_t i = 0; i < count; i++) {
         if (raw) {

@@ -31,7 +31,22 @@ ErrorCode SlaveRanges::ask()
             adopt(channel, code);
         }
     }
-    return first == ErrorFuncNotSpted ? Success : first; // such a module has no other than its defaults
+    if (first != Success && first != ErrorFuncNotSpted) { // a module that can't be asked has its defaults
+        return first;
+    }
+    m_confirmed = true;
+    return Success;
+}
+
+// Maps that programs have given stay unless a range has changed.
+ErrorCode SlaveRanges::follow()
+{
+    const ErrorCode result = ask();
+    const auto isStale = [](const Channel& channel) { return channel.map.gain() != channel.row->Gain; };
+    if (std::any_of(m_channels, m_channels + m_count, isStale)) {
+        rebuildMaps();
+    }
+    return result;
 }
 
 void SlaveRanges::rebuildMap(uint32_t channel)
@@ -54,15 +69,10 @@ ErrorCode SlaveRanges::accessRanges(const PropertyAccess& access)
 // Another program may have changed them.
 ErrorCode SlaveRanges::readRanges(const PropertyAccess& access)
 {
-    ErrorCode result = ask();
+    ErrorCode result = follow();
     ValueRange ranges[kMostAnalogChannels];
-    bool changed = false;
     for (uint32_t channel = 0; channel < m_count; channel++) {
         ranges[channel] = isKnown(channel) ? ValueRange(row(channel).VrgType) : V_OMIT;
-        changed |= map(channel).gain() != row(channel).Gain;
-    }
-    if (changed) {
-        rebuildMaps();
     }
     keepFirst(result, access.answer(ranges, m_count));
     return result;

@@ -22,6 +22,9 @@ public:
     // one.
     ErrorCode ask();
     void rebuildMaps();
+    // Before values are scaled: a slave that was away when its device opened need not be in its default
+    // ranges.
+    ErrorCode confirm() { return m_confirmed ? Success : follow(); }
 
     ErrorCode accessRanges(const PropertyAccess& access); // `CFG_VrgTypeOfChannels`
 
@@ -42,6 +45,7 @@ private:
     };
 
     void adopt(uint32_t channel, uint16_t code);
+    ErrorCode follow();
     void rebuildMap(uint32_t channel);
     ErrorCode readRanges(const PropertyAccess& access);
     ErrorCode writeRanges(const PropertyAccess& access);
@@ -50,6 +54,7 @@ private:
     const uint32_t m_count;
     const std::span<const VRG_INFO> m_rows;
     const BuildMap m_build;
+    bool m_confirmed = false; // the slave has told all its ranges once
     Channel m_channels[kMostAnalogChannels] = {};
 };
 
