@@ -26,7 +26,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ao
                 part<BufferedAoModule, kOutputs, kClockedOutputs>,
                 // @dio
-                part<Kl236Lines, kDigitalLines>,
+                part<Kl236Lines, kDigitalLines, kClockedPortOutput, kClockedPortInput>,
                 // @ct
                 part<CollectingCounters, kCounters, kMeasurement>,
                 // @cali

@@ -2,7 +2,7 @@
 #ifndef KL236_DIGITAL_LINES_H
 #define KL236_DIGITAL_LINES_H
 
-#include "drivers/common/digital/dio_module.h"
+#include "drivers/common/digital/pci_lines.h"
 
 constexpr EventRow kOwnDigitalEvents[] = {
     {EvtDiintChannel000, 9, 16},
@@ -26,12 +26,39 @@ constexpr DioSpec kDigitalLines = {
     .edges = {.accepted = kAnyEdges, .rising = {0x61DC, 2}, .falling = {0x61DE, 2}},
     .pattern = {.masks = {0x61E0, 2}, .values = {0x61E2, 2}},
     .events = {0xC650, kOwnDigitalEvents, kOtherDigitalEvents, {.first = 0x61E8, .size = 4, .ports = 2}},
+    .busy = {.inputReads = true, .directions = true},
+};
+
+constexpr std::initializer_list<SignalDrop> kPortClockSources = {SignalInternalClock};
+
+constexpr LimitedRecordsLayout kPortRecords = {
+    .ring =
+        {.table = 0x62CC, .entries = 1024, .record = kPlainRecord, .current = 0x62BC, .recordCount = 0x62B8},
+    .limit = 0x62C4,
+};
+
+constexpr BufferedInputSpec kClockedPortInput = pciPortInput(
+    88, {.settings = 0x6238, .state = 0x6294, .length = 0x6298, .overrun = 0x62B0, .events = 0xC650 + 27 * 4},
+    progress<LimitedRecords, kPortRecords>, kPortClockSources);
+
+constexpr BufferedDoSpec kClockedPortOutput = {
+    .output = pciPortOutput(84,
+                            {.settings = 0xC2CC,
+                             .state = 0xC324,
+                             .length = 0xC32C,
+                             .filled = 0xC330,
+                             .played = 0xC334,
+                             .wrapped = 0xC338,
+                             .events = 0xC650 + 31 * 4},
+                            kPortClockSources),
+    .sectionCount = 40,
+    .cycles = 36,
 };
 
 // A register for each port tells whether it drives its lines. One that does not is not written.
-class Kl236Lines final : public DioModule {
+class Kl236Lines final : public PciLines {
 public:
-    using DioModule::DioModule;
+    using PciLines::PciLines;
 
 private:
     static constexpr uint8_t kDrives = 0x01;

@@ -32,7 +32,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ao
                 only<ProductKL247B, ProductKL247H>(part<BufferedAoModule, kOutputs, kClockedOutputs>),
                 // @dio
-                part<DioModule, kDigitalLines>,
+                part<PciLines, kDigitalLines, kClockedPortOutput, kClockedPortInput>,
                 // @ct
                 part<CollectingCounters, kCounters, kMeasurement>,
                 // @cali

@@ -2,7 +2,7 @@
 #ifndef KL247_DIGITAL_LINES_H
 #define KL247_DIGITAL_LINES_H
 
-#include "drivers/common/digital/dio_module.h"
+#include "drivers/common/digital/pci_lines.h"
 
 constexpr EventRow kOwnDigitalEvents[] = {
     {EvtDiintChannel000, 9, 16},
@@ -33,6 +33,33 @@ constexpr DioSpec kDigitalLines = {
     .edges = {.accepted = kAnyEdges, .rising = {0x6156, 2}, .falling = {0x6158, 2}},
     .pattern = {.masks = {0x615A, 2}, .values = {0x615C, 2}},
     .events = {0xC360, kOwnDigitalEvents, kOtherDigitalEvents, {.first = 0x6162, .size = 4, .ports = 2}},
+};
+
+constexpr std::initializer_list<SignalDrop> kPortClockSources = {SignalInternalClock, SignalExternalClock};
+
+constexpr RecordRingLayout kPortRecords = {.table = 0x621C,
+                                           .entries = 1024,
+                                           .record = kPlainRecord,
+                                           .current = 0x620C,
+                                           .recordCount = 0x6208,
+                                           .unit = 0x61F8};
+
+constexpr BufferedInputSpec kClockedPortInput = pciPortInput(
+    52, {.settings = 0x61B0, .state = 0x61E8, .length = 0x61EC, .overrun = 0x6200, .events = 0xC360 + 27 * 4},
+    progress<RecordRing, kPortRecords>, kPortClockSources);
+
+constexpr BufferedDoSpec kClockedPortOutput = {
+    .output = pciPortOutput(48,
+                            {.settings = 0xC21C,
+                             .state = 0xC250,
+                             .length = 0xC258,
+                             .filled = 0xC25C,
+                             .played = 0xC260,
+                             .wrapped = 0xC264,
+                             .events = 0xC360 + 31 * 4},
+                            kPortClockSources),
+    .sectionCount = 36,
+    .cycles = 40,
 };
 
 #endif

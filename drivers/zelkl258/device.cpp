@@ -24,7 +24,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ao
                 part<BufferedAoModule, kOutputs, kClockedOutputs>,
                 // @dio
-                part<Kl258Lines, kDigitalLines>,
+                part<Kl258Lines, kDigitalLines, kClockedPortOutput, kClockedPortInput>,
                 // @ct
                 part<Kl258Counter, kCounters, kMeasurement>,
                 // @cali

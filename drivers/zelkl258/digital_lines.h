@@ -2,7 +2,7 @@
 #ifndef KL258_DIGITAL_LINES_H
 #define KL258_DIGITAL_LINES_H
 
-#include "drivers/common/digital/dio_module.h"
+#include "drivers/common/digital/pci_lines.h"
 
 constexpr EventRow kOwnDigitalEvents[] = {
     {EvtDiintChannel000, 5, 16},
@@ -30,12 +30,38 @@ constexpr DioSpec kDigitalLines = {
     .edges = {.accepted = kAnyEdges, .rising = {0x138, 2}, .falling = {0x13A, 2}},
     .pattern = {.masks = {0x13C, 2}, .values = {0x13E, 2}},
     .events = {0x63B0, kOwnDigitalEvents, kOtherDigitalEvents, {.first = 0x144, .size = 4, .ports = 2}},
+    .busy = {.inputReads = true},
+};
+
+constexpr std::initializer_list<SignalDrop> kPortClockSources = {SignalInternalClock};
+
+constexpr LimitedRecordsLayout kPortRecords = {
+    .ring = {.table = 0x228, .entries = 1024, .record = kPlainRecord, .current = 0x218, .recordCount = 0x214},
+    .limit = 0x220,
+};
+
+constexpr BufferedInputSpec kClockedPortInput = pciPortInput(
+    88, {.settings = 0x194, .state = 0x1F0, .length = 0x1F4, .overrun = 0x20C, .events = 0x63B0 + 23 * 4},
+    progress<LimitedRecords, kPortRecords>, kPortClockSources);
+
+constexpr BufferedDoSpec kClockedPortOutput = {
+    .output = pciPortOutput(84,
+                            {.settings = 0x6228,
+                             .state = 0x6280,
+                             .length = 0x6288,
+                             .filled = 0x628C,
+                             .played = 0x6290,
+                             .wrapped = 0x6294,
+                             .events = 0x63B0 + 27 * 4},
+                            kPortClockSources),
+    .sectionCount = 40,
+    .cycles = 36,
 };
 
 // A register for each port has a bit for each half that is an output.
-class Kl258Lines final : public DioModule {
+class Kl258Lines final : public PciLines {
 public:
-    using DioModule::DioModule;
+    using PciLines::PciLines;
 
 private:
     static constexpr uint8_t kHalvesDrive = 0x11;

@@ -47,7 +47,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Watchdog, kWatchdog2>,
                 // @ao
                 // @dio
-                part<KodaLines, kLines161>,
+                part<Koda161Lines, kLines161, kPortOutput161, kPortInput161>,
                 // @ct
                 // @cali
                 // @fw
@@ -72,7 +72,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Watchdog, kWatchdog6>,
                 // @ao
                 // @dio
-                part<KodaLines, kLines173>,
+                part<Koda173Lines, kLines173, kPortOutput173, kPortInput173>,
                 // @ct
                 // @cali
                 // @fw
@@ -92,7 +92,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Watchdog, kWatchdog2>,
                 // @ao
                 // @dio
-                part<KodaLines, kLines185>,
+                part<Koda185Lines, kLines185, kPortOutput185>,
                 // @ct
                 // @cali
                 // @fw

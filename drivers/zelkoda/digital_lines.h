@@ -2,7 +2,7 @@
 #ifndef KODA_DIGITAL_LINES_H
 #define KODA_DIGITAL_LINES_H
 
-#include "drivers/common/digital/dio_module.h"
+#include "drivers/zelkoda/clocked_lines.h"
 
 // KODA-161: 16 inputs and 16 outputs
 constexpr EventRow kEvents161[] = {
@@ -15,6 +15,21 @@ constexpr DioSpec kLines161 = {
     .edges = {.accepted = kAnyEdges, .rising = {63, 2}, .falling = {65, 2}},
     .pattern = {.masks = {67, 2}, .values = {69, 2}},
     .events = {.words = 29308, .own = kEvents161, .snapshots = {.first = 73, .size = 4, .ports = 2}},
+    .busy = {.inputReads = true, .snapshots = true, .outputReads = true},
+};
+
+constexpr BufferedInputSpec kPortInput161 =
+    portInput<424>({.eventWords = 29308 + 18 * 4, .highestRate = 10'000});
+constexpr BufferedDoSpec kPortOutput161 =
+    portOutput(29272, {.eventWords = 29308 + 22 * 4, .highestRate = 10'000, .emptiedTellsWord = true});
+
+// Its inputs can trigger its output too.
+class Koda161Lines final : public KodaInputsAndOutputs {
+public:
+    using KodaInputsAndOutputs::KodaInputsAndOutputs;
+
+private:
+    bool isOutputTriggerSource(SignalDrop source) const override { return isTriggerSource(source); }
 };
 
 // KODA-173: six ports that are inputs or outputs
@@ -31,25 +46,46 @@ constexpr DioSpec kLines173 = {
     .edges = {.accepted = kAnyEdges, .rising = {89, 6}, .falling = {95, 6}},
     .pattern = {.masks = {101, 6}, .values = {107, 6}},
     .events = {.words = 30004, .own = kEvents173, .snapshots = {.first = 115, .size = 8, .ports = 6}},
+    .busy = {.inputReads = true, .snapshots = true, .outputReads = true, .directions = true},
+};
+
+constexpr BufferedInputSpec kPortInput173 =
+    portInput<1120>({.eventWords = 30004 + 54 * 4, .highestRate = 100'000});
+constexpr BufferedDoSpec kPortOutput173 =
+    portOutput(29968, {.eventWords = 30004 + 58 * 4, .highestRate = 100'000});
+
+class Koda173Lines final : public KodaInputsAndOutputs {
+public:
+    using KodaInputsAndOutputs::KodaInputsAndOutputs;
+
+private:
+    // A number beyond the ports is masked with that of the last one.
+    ErrorCode adjustFirstPort(uint32_t& first) const override
+    {
+        if (first < ports()) {
+            return Success;
+        }
+        first &= ports() - 1;
+        return WarningPropValueOutOfRange;
+    }
 };
 
 // KODA-185: 16 outputs
 constexpr DioSpec kLines185 = {
     .outputs = {.ports = 2, .highestBit = 15},
+    .busy = {.outputReads = true},
     .modeFirst = true,
 };
 
-class KodaLines final : public DioModule {
+constexpr BufferedDoSpec kPortOutput185 =
+    portOutput(192, {.eventWords = 228, .highestRate = 500, .emptiedTellsWord = true});
+
+class Koda185Lines final : public KodaLines<BufferedDoModule> {
 public:
-    using DioModule::DioModule;
+    using KodaLines::KodaLines;
 
 private:
-    // Nothing else tells the kernel driver of a new inversion, so the answer says whether this did.
-    ErrorCode notify(const PropertyAccess& access, ErrorCode result) override
-    {
-        const bool tells = access.id == CFG_DiInversePorts && result == Success && access.notifies();
-        return tells ? m_kernel.triggerEvent() : DioModule::notify(access, result);
-    }
+    ErrorCode adjustFirstPort(uint32_t& first) const override { return limitTo(first, 0u, ports() - 1); }
 };
 
 #endif

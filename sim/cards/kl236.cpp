@@ -7,7 +7,7 @@
 #include "sim/cards/output_ranges.h"
 #include "sim/modules/analog_output.h"
 // @dio
-#include "sim/modules/digital_lines.h"
+#include "sim/modules/clocked_ports.h"
 // @ct
 #include "sim/modules/counters.h"
 // @cali
@@ -95,6 +95,33 @@ constexpr DigitalLinesModel kLines = {
                .recordSize = 4},
 };
 
+constexpr ClockedInputModel kPortInput = {
+    .kind = kDigitalAcquisition,
+    .layout = pciPortParameters(88),
+    .parameters = 0x6238,
+    .divider = {.timeBase = 40e6, .word = 7 * 4},
+    .driverRing = true,
+    .state = 0x6294,
+    .ringLength = 0x6298,
+    .overrun = 0x62B0,
+    .recordCount = 0x62B8,
+    .firstRecord = 0x62BC,
+    .record = pciRecords(0x62CC, 2),
+};
+constexpr uint32_t kPortInputEvents = 0xC650 + 27 * 4;
+
+constexpr ClockedOutputModel kPortOutput = {
+    .layout = pciPortOutputParameters(84, 9),
+    .parameters = 0xC2CC,
+    .scanRate = countingDown<40'000'000>,
+    .state = 0xC324,
+    .ringLength = 0xC32C,
+    .userPosition = 0xC330,
+    .kernelPosition = 0xC334,
+    .wrapped = 0xC338,
+    .eventWords = 0xC650 + 31 * 4,
+};
+
 // @ct
 constexpr PropertyId kCounterSettings[] = {
     CFG_EcClkPolarityOfCounters,   CFG_EcGatePolarityOfCounters,
@@ -160,6 +187,8 @@ extern const Family kl236 = {
             module<AnalogOutput, kOutputs>,
             // @dio
             module<DigitalLines, kLines>,
+            module<ClockedPortInput, kPortInput, kPortInputEvents>,
+            module<ClockedPortOutput, kPortOutput>,
             // @ct
             module<Counters, kCounters>,
             // @cali

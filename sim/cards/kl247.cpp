@@ -8,7 +8,7 @@
 #include "sim/cards/output_ranges.h"
 #include "sim/modules/analog_output.h"
 // @dio
-#include "sim/modules/digital_lines.h"
+#include "sim/modules/clocked_ports.h"
 // @ct
 #include "sim/modules/counters.h"
 // @cali
@@ -92,6 +92,34 @@ constexpr DigitalLinesModel kLines = {
                .recordSize = 4},
 };
 
+constexpr ClockedInputModel kPortInput = {
+    .kind = kDigitalAcquisition,
+    .layout = pciPortParameters(52),
+    .parameters = 0x61B0,
+    .divider = {.timeBase = 40e6, .word = 7 * 4},
+    .driverRing = true,
+    .state = 0x61E8,
+    .ringLength = 0x61EC,
+    .overrun = 0x6200,
+    .unit = 0x61F8,
+    .recordCount = 0x6208,
+    .firstRecord = 0x620C,
+    .record = pciRecords(0x621C, 2),
+};
+constexpr uint32_t kPortInputEvents = 0xC360 + 27 * 4;
+
+constexpr ClockedOutputModel kPortOutput = {
+    .layout = pciPortOutputParameters(48, 10),
+    .parameters = 0xC21C,
+    .scanRate = countingDown<40'000'000>,
+    .state = 0xC250,
+    .ringLength = 0xC258,
+    .userPosition = 0xC25C,
+    .kernelPosition = 0xC260,
+    .wrapped = 0xC264,
+    .eventWords = 0xC360 + 31 * 4,
+};
+
 // @ct
 constexpr PropertyId kCounterSettings[] = {
     CFG_EcClkPolarityOfCounters,
@@ -159,6 +187,8 @@ extern const Family kl247 = {
             only<module<AnalogOutput, kOutputs>, ProductKL247B, ProductKL247H>,
             // @dio
             module<DigitalLines, kLines>,
+            module<ClockedPortInput, kPortInput, kPortInputEvents>,
+            module<ClockedPortOutput, kPortOutput>,
             // @ct
             module<Counters, kCounters>,
             // @cali

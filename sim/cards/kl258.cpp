@@ -1,9 +1,10 @@
 // PCI analog-output card.
+#include "sim/cards/layouts.h"
 #include "sim/family.h"
 // @ao
 #include "sim/modules/analog_output.h"
 // @dio
-#include "sim/modules/digital_lines.h"
+#include "sim/modules/clocked_ports.h"
 // @ct
 #include "sim/modules/counters.h"
 // @cali
@@ -72,6 +73,33 @@ constexpr DigitalLinesModel kLines = {
                .rows = {{EvtDiintChannel000, 16}, {EvtDiPmintPort000, 2}},
                .snapshots = 0x144,
                .recordSize = 4},
+};
+
+constexpr ClockedInputModel kPortInput = {
+    .kind = kDigitalAcquisition,
+    .layout = pciPortParameters(88),
+    .parameters = 0x194,
+    .divider = {.timeBase = 40e6, .word = 7 * 4},
+    .driverRing = true,
+    .state = 0x1F0,
+    .ringLength = 0x1F4,
+    .overrun = 0x20C,
+    .recordCount = 0x214,
+    .firstRecord = 0x218,
+    .record = pciRecords(0x228, 2),
+};
+constexpr uint32_t kPortInputEvents = 0x63B0 + 23 * 4;
+
+constexpr ClockedOutputModel kPortOutput = {
+    .layout = pciPortOutputParameters(84, 9),
+    .parameters = 0x6228,
+    .scanRate = countingDown<40'000'000>,
+    .state = 0x6280,
+    .ringLength = 0x6288,
+    .userPosition = 0x628C,
+    .kernelPosition = 0x6290,
+    .wrapped = 0x6294,
+    .eventWords = 0x63B0 + 27 * 4,
 };
 
 // @ct
@@ -144,6 +172,8 @@ extern const Family kl258 = {
             module<AnalogOutput, kOutputs>,
             // @dio
             module<DigitalLines, kLines>,
+            module<ClockedPortInput, kPortInput, kPortInputEvents>,
+            module<ClockedPortOutput, kPortOutput>,
             // @ct
             module<Counters, kCounters>,
             // @cali

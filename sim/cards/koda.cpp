@@ -4,7 +4,7 @@
 // @ao
 #include "sim/modules/analog_output.h"
 // @dio
-#include "sim/modules/digital_lines.h"
+#include "sim/modules/clocked_ports.h"
 // @ct
 // @cali
 // @fw
@@ -271,6 +271,57 @@ constexpr DigitalLinesModel kLines173 = {
 
 constexpr DigitalLinesModel kLines185 = {.outputs = {2}};
 
+// The ports keep their records as the analog inputs do, but have other parameters.
+constexpr ClockedInputModel portInput(uint32_t state)
+{
+    ClockedInputModel model = clockedInput(state);
+    model.kind = kDigitalAcquisition;
+    model.layout = {.size = 128,
+                    .start = 4,
+                    .count = 8,
+                    .mask = 12,
+                    .clockSource = 24,
+                    .rate = 16,
+                    .sectionLength = 32,
+                    .sectionCount = 36,
+                    .cycles = 44,
+                    .ringLength = 40};
+    model.parameters = state - 0x84;
+    model.divider.word = 28;
+    return model;
+}
+
+constexpr ClockedOutputModel portOutput(uint32_t state, uint32_t eventWords)
+{
+    return {
+        .layout = {.size = 128,
+                   .clockSource = 16,
+                   .rate = 24,
+                   .divider = 20,
+                   .sectionLength = 32,
+                   .ringLength = 40,
+                   .cycles = 44,
+                   .triggers = {48, 88}},
+        .parameters = state - 0x84,
+        .scanRate = dividing<50'000'000>,
+        .state = state,
+        .ringLength = state + 0x08,
+        .userPosition = state + 0x14,
+        .kernelPosition = state + 0x18,
+        .wrapped = state + 0x10,
+        .eventWords = eventWords,
+        .eventsByTheirIds = true,
+    };
+}
+
+constexpr ClockedInputModel kPortInput161 = portInput(424);
+constexpr ClockedInputModel kPortInput173 = portInput(1120);
+constexpr uint32_t kPortInputEvents161 = 29308 + 18 * 4;
+constexpr uint32_t kPortInputEvents173 = 30004 + 54 * 4;
+constexpr ClockedOutputModel kPortOutput161 = portOutput(29272, 29308 + 22 * 4);
+constexpr ClockedOutputModel kPortOutput173 = portOutput(29968, 30004 + 58 * 4);
+constexpr ClockedOutputModel kPortOutput185 = portOutput(192, 228);
+
 // @ct
 
 // @cali
@@ -293,11 +344,14 @@ extern const Family koda161 = {
     .firmwareVersion = 0x18,
     .slot = 0x1C,
     .watchdog = {0x30, 2},
+    .time = kTime,
     .modules =
         {
             // @ao
             // @dio
             module<DigitalLines, kLines161>,
+            module<ClockedPortInput, kPortInput161, kPortInputEvents161>,
+            module<ClockedPortOutput, kPortOutput161>,
             // @ct
             // @cali
             // @fw
@@ -318,11 +372,14 @@ extern const Family koda173 = {
     .firmwareVersion = 0x18,
     .slot = 0x1C,
     .watchdog = {0x30, 6},
+    .time = kTime,
     .modules =
         {
             // @ao
             // @dio
             module<DigitalLines, kLines173>,
+            module<ClockedPortInput, kPortInput173, kPortInputEvents173>,
+            module<ClockedPortOutput, kPortOutput173>,
             // @ct
             // @cali
             // @fw
@@ -348,6 +405,7 @@ extern const Family koda185 = {
             // @ao
             // @dio
             module<DigitalLines, kLines185>,
+            module<ClockedPortOutput, kPortOutput185>,
             // @ct
             // @cali
             // @fw

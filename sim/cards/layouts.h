@@ -3,6 +3,7 @@
 #define ZELK_SIM_LAYOUTS_H
 
 #include "sim/modules/clocked_input_model.h"
+#include "sim/modules/clocked_output_model.h"
 
 namespace sim {
 
@@ -20,6 +21,29 @@ constexpr ParameterLayout pciParameters(uint32_t size)
             .sectionCount = 0x24,
             .cycles = 0x28,
             .ringLength = 0x2C};
+}
+
+// Of their digital inputs, which have the length of a section twice: as it counts, and as it was asked for.
+constexpr ParameterLayout pciPortParameters(uint32_t size)
+{
+    ParameterLayout layout = pciParameters(size);
+    layout.sectionCount = 10 * 4;
+    layout.cycles = 11 * 4;
+    layout.ringLength = 12 * 4;
+    return layout;
+}
+
+// Of their digital outputs.
+constexpr OutputParameters pciPortOutputParameters(uint32_t size, uint32_t cyclesWord)
+{
+    return {.size = size,
+            .marked = true,
+            .clockSource = 4 * 4,
+            .rate = 5 * 4,
+            .divider = 7 * 4,
+            .sectionLength = 8 * 4,
+            .ringLength = 11 * 4,
+            .cycles = cyclesWord * 4};
 }
 
 // Their records.

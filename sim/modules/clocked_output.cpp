@@ -32,9 +32,9 @@ ClockedOutput::ClockedOutput(Card& card, const OutputKind& kind, const ClockedOu
     , m_sink(std::move(sink))
 {
     if (model.state) {
-        const auto id = [&](Event event) { return EventId(kind.firstEvent + int32_t(event)); };
-        card.countEvents(model.eventWords, {{id(Transmitted)}, {id(Underrun)}});
-        card.countEvents(model.eventWords + 12, {{id(OutputStopped)}, {id(CacheEmptied)}});
+        for (const Event event : {Transmitted, Underrun, OutputStopped, CacheEmptied}) {
+            card.countEvents(wordOf(event), {{EventId(kind.firstEvent + int32_t(event))}});
+        }
     }
 }
 
@@ -162,7 +162,7 @@ void ClockedOutput::stop()
         return;
     }
     rewind();
-    m_card.block.set(m_model.eventWords + 8, uint32_t(m_samples));
+    m_card.block.set(wordOf(TransmissionStopped), uint32_t(m_samples));
     m_card.block.set(m_model.state, Stopped);
     signal(TransmissionStopped);
     signal(OutputStopped);
@@ -253,7 +253,9 @@ void ClockedOutput::playSample(uint32_t channel)
         signal(Underrun);
     }
     m_starved = starved;
-    if (m_samples % std::max(1u, parameter(m_model.layout.sectionLength)) == 0) {
+    const uint64_t section = uint64_t(parameter(m_model.layout.sectionLength)) *
+                             (m_kind.sectionsCountScans ? parameter(kCount) : 1);
+    if (m_samples % std::max<uint64_t>(1, section) == 0) {
         signal(Transmitted);
     }
     if (!m_endless && m_samples == length) {
@@ -282,6 +284,12 @@ bool ClockedOutput::isRunning() const
 uint32_t ClockedOutput::word(uint32_t offset) const
 {
     return m_card.block.get<uint32_t>(offset);
+}
+
+uint32_t ClockedOutput::wordOf(Event event) const
+{
+    constexpr uint32_t kUsualOrder[] = {0, 1, 4, 2, 3};
+    return m_model.eventWords + 4 * (m_model.eventsByTheirIds ? uint32_t(event) : kUsualOrder[event]);
 }
 
 void ClockedOutput::signal(Event event)

@@ -17,6 +17,7 @@ struct OutputKind {
     uint32_t setRing;
     uint32_t execute;
     EventId firstEvent; // data transmitted; underrun, cache emptied, transmission stopped and stopped follow
+    bool sectionsCountScans = false; // not samples
 };
 
 // Where the settings stand in the parameter block that a driver sends; 0 for what the block lacks. The first
@@ -29,7 +30,8 @@ struct OutputParameters {
     uint32_t divider = 0;
     uint32_t sectionLength = 0; // samples
     uint32_t ringLength = 0;    // samples
-    uint32_t triggers[2] = {};  // action, source, edge, delay in scans
+    uint32_t cycles = 0;
+    uint32_t triggers[2] = {}; // action, source, edge, delay in scans
 };
 
 // Offsets in the shared block.
@@ -44,7 +46,8 @@ struct ClockedOutputModel {
     uint32_t userPosition = 0;
     uint32_t kernelPosition = 0;
     uint32_t wrapped = 0;
-    uint32_t eventWords = 0; // transmitted, underrun, transmission stopped, stopped, cache emptied
+    uint32_t eventWords = 0;       // transmitted, underrun, transmission stopped, stopped, cache emptied
+    bool eventsByTheirIds = false; // in that order instead
 };
 
 // A clock that divides by the divider's word.

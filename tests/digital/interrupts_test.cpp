@@ -196,6 +196,31 @@ TEST(DigitalInterrupts, ReachAProgramThatOnlyReads)
     }
 }
 
+// A control enables no channel there; a program that uses the module can wait for its edges.
+TEST(DigitalInterrupts, OfChannelsReachAModuleThatOnlyReadsAlsoAfterAReplug)
+{
+    constexpr int32_t kPresent = 0;
+    constexpr int32_t kRemoved = 1;
+    Bench bench(ProductKODA161);
+    const OpenDevice reader(bench.card, ModeRead);
+    DaqDioModule& module = *reader.module<DaqDioModule>();
+    HANDLE edge = nullptr;
+    uint8_t* snapshot = nullptr;
+    ASSERT_EQ(module.EventGetHandle(EvtDiintChannel009, edge), Success);
+    ASSERT_EQ(module.DiSnapStart(EvtDiintChannel009, 1, 1, &snapshot), Success);
+    for (const int levels : {0x12, 0x22}) {
+        bench.lines().connect(1, 0);
+        bench.lines().connect(1, uint8_t(levels));
+        EXPECT_EQ(WaitForMultipleObjects(1, &edge, 0, 0), 0u);
+        EXPECT_EQ(*snapshot, levels);
+
+        bench.card.unplug();
+        ASSERT_EQ(reader->OnDeviceStateChanged(kRemoved), Success);
+        bench.card.replug();
+        ASSERT_EQ(reader->OnDeviceStateChanged(kPresent), Success);
+    }
+}
+
 // What a program can read of all settings.
 std::map<PropertyId, Bytes> settingsOf(DaqModule& module)
 {

@@ -324,6 +324,8 @@ TEST(DigitalRules, Events)
         uint8_t other = 0;
         uint8_t* snapshot = &other;
         EXPECT_EQ(card.module.DiSnapStart(row.event, 0, 1, &snapshot), answer(row.snapshot != kNone));
+        const bool stopsAnyChannel = row.product == ProductKX405H;
+        EXPECT_EQ(card.module.DiSnapStop(row.event), answer(row.snapshot != kNone || stopsAnyChannel));
         ASSERT_EQ(snapshot != nullptr, row.snapshot != kNone);
         if (snapshot) {
             card.card.block.set<uint8_t>(row.snapshot, 0x77);

@@ -9,8 +9,6 @@ enum class OutputEvent : uint32_t { Transmitted, Underrun, CacheEmptied, Transmi
 // Their pending words, in bytes from the first one.
 constexpr uint32_t kTransmittedWord = 0;
 constexpr uint32_t kUnderrunWord = 4;
-constexpr uint32_t kTransmissionStoppedWord = 8;
-constexpr uint32_t kCacheEmptiedWord = 16;
 
 OutputEvent eventOf(EventId id, const OutputKind& kind)
 {
@@ -80,13 +78,15 @@ ErrorCode BufferedOutput::eventStatus(EventId id, EventStatus& status) const
         return Success;
     case OutputEvent::CacheEmptied:
         if (m_spec.emptiedTellsWord) {
-            status.General.lParam = m_kernel.read<uint32_t>(words + kCacheEmptiedWord);
+            status.General.lParam =
+                m_kernel.read<uint32_t>(words + 4 * m_spec.state.laterEvents.cacheEmptied);
         } else {
             report(status, 1, 0);
         }
         return Success;
     case OutputEvent::TransmissionStopped:
-        status.General.lParam = m_kernel.read<uint32_t>(words + kTransmissionStoppedWord);
+        status.General.lParam =
+            m_kernel.read<uint32_t>(words + 4 * m_spec.state.laterEvents.transmissionStopped);
         return Success;
     case OutputEvent::Stopped:
         status.General.lParam = state() == Stopped;
@@ -109,7 +109,7 @@ ErrorCode BufferedOutput::clearEvent(EventId id, const EventStatus& status)
         m_kernel.clearFlag(words + kUnderrunWord);
         return Success;
     case OutputEvent::CacheEmptied:
-        m_kernel.clearFlag(words + kCacheEmptiedWord);
+        m_kernel.clearFlag(words + 4 * m_spec.state.laterEvents.cacheEmptied);
         return Success;
     case OutputEvent::TransmissionStopped:
     case OutputEvent::Stopped:

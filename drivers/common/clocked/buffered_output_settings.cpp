@@ -121,6 +121,10 @@ ErrorCode BufferedOutput::triggerProperty(const PropertyAccess& access, uint32_t
         return choiceProperty(access, at + kAction, triggers.actions);
     }
     if (access.id == ids.source) {
+        SignalDrop source;
+        if (!access.reads() && access.take(source) == Success && m_module.isOutputTriggerSource(source)) {
+            return choiceProperty(access, at + kSource, {source});
+        }
         return choiceProperty(access, at + kSource, triggers.sources[trigger]);
     }
     if (access.id == ids.edge) {

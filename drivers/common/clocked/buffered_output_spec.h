@@ -51,6 +51,12 @@ struct OutputSettingsLayout {
     uint32_t sampleCount;   // that the ring holds
 };
 
+// Where two pending words stand that not all kernel drivers keep in the same place, counted from the first.
+struct LaterOutputEvents {
+    uint32_t transmissionStopped = 2;
+    uint32_t cacheEmptied = 4;
+};
+
 // What the kernel driver reports in the shared block. Lengths and positions count samples.
 struct OutputStateLayout {
     uint32_t settings; // those in force
@@ -60,6 +66,7 @@ struct OutputStateLayout {
     uint32_t played;   // where the kernel driver reads next
     uint32_t wrapped;  // `filled` has passed the ring's end, and `played` not yet
     uint32_t events;   // pending words: transmitted, underrun, transmission stopped, stopped, cache emptied
+    LaterOutputEvents laterEvents = {};
 };
 
 // The rate that programs and the kernel driver are told.

@@ -15,6 +15,9 @@ public:
     virtual double tuneClock(double asked, SettingsBlock& send) const;
     virtual double timeBase() const { return m_outputSpec.clock.timeBase; } // in Hz
 
+    // Whether triggers take a source beside those that the description lists.
+    virtual bool isOutputTriggerSource(SignalDrop /*source*/) const { return false; }
+
     // Something else of the module runs that the output cannot run beside.
     virtual bool hindersRun() const { return false; }
 

@@ -44,11 +44,10 @@ uint64_t ringSize(const RingDemand& demand, const RingSizing& sizing, uint32_t a
 
 uint64_t sectionsOfASecond(const RingDemand& demand, const RingSizing& sizing)
 {
-    constexpr uint64_t kLeastSamples = 4096;
     const uint64_t section = demand.section();
     uint64_t sections = std::max<uint64_t>(2, demand.samplesPerSecond / section);
-    if (sections * section < kLeastSamples) {
-        sections = kLeastSamples / section;
+    if (sections * section < sizing.leastSamples) {
+        sections = sizing.leastSamples / section;
     }
     sections = std::min(sections, sizing.mostSamples / section);
     return std::max<uint64_t>(sections, sizing.leastSections);

@@ -29,11 +29,14 @@ uint64_t repeatForASecond(const RingDemand& demand, uint64_t samples);
 // Until a second fits, but not more often than there are cycles.
 uint64_t repeatUpToCycles(const RingDemand& demand, uint64_t samples);
 
+constexpr uint64_t kLeastRingSamples = 4096;
+
 struct RingSizing {
     uint32_t mostSamples; // of an endless acquisition, before the repeats
     RingRepeats repeats;
-    uint32_t leastSections = 1; // also when these are more samples
-    uint32_t halvedAbove = 10;  // see `lowered`
+    uint64_t leastSamples = kLeastRingSamples; // of an endless run, as far as whole sections reach
+    uint32_t leastSections = 1;                // also when these are more samples
+    uint32_t halvedAbove = 10;                 // see `lowered`
 };
 
 // The samples to try first, with `attempt` 0, and then each time that memory was short; at last 0.

@@ -36,7 +36,7 @@ ErrorCode DioModule::DiReadPort(uint32_t first, uint32_t count, uint8_t* data)
     const std::lock_guard hold(m_kernel);
     const DigitalInputs& inputs = m_spec.inputs;
     PortRange range = {first, count};
-    const ErrorCode result = checkRead(Access::ReadInputs, inputs.ports, range, data);
+    const ErrorCode result = checkRead(inputs.ports, range, data, m_spec.busy.inputReads && inputRuns());
     if (ZelFailed(result)) {
         return result;
     }
@@ -56,7 +56,7 @@ ErrorCode DioModule::DoReadPort(uint32_t first, uint32_t count, uint8_t* data)
     const std::lock_guard hold(m_kernel);
     const DigitalOutputs& outputs = m_spec.outputs;
     PortRange range = {first, count};
-    const ErrorCode result = checkRead(Access::ReadOutputs, outputs.ports, range, data);
+    const ErrorCode result = checkRead(outputs.ports, range, data, m_spec.busy.outputReads && outputRuns());
     if (ZelFailed(result)) {
         return result;
     }
@@ -69,7 +69,7 @@ ErrorCode DioModule::DoReadPort(uint32_t first, uint32_t count, uint8_t* data)
     return result;
 }
 
-ErrorCode DioModule::checkRead(Access access, uint32_t ports, PortRange& range, const uint8_t* data) const
+ErrorCode DioModule::checkRead(uint32_t ports, PortRange& range, const uint8_t* data, bool busy)
 {
     if (ports == 0) {
         return ErrorFuncNotSpted;
@@ -77,7 +77,7 @@ ErrorCode DioModule::checkRead(Access access, uint32_t ports, PortRange& range, 
     if (!data) {
         return ErrorBufferIsNull;
     }
-    return isBusy(access) ? ErrorFuncBusy : foldRange(range.first, range.count, ports);
+    return busy ? ErrorFuncBusy : foldRange(range.first, range.count, ports);
 }
 
 bool DioModule::requestPorts(uint32_t request, PortRange range, uint8_t* data) const
@@ -155,7 +155,7 @@ ErrorCode DioModule::checkWrite(ErrorCode ofArguments) const
     if (ofArguments != Success) {
         return ofArguments;
     }
-    return isBusy(Access::WriteOutputs) ? ErrorFuncBusy : Success;
+    return outputRuns() ? ErrorFuncBusy : Success;
 }
 
 void DioModule::writePort(uint32_t port, uint8_t& value)
@@ -186,7 +186,7 @@ ErrorCode DioModule::DiSnapStart(EventId id, uint32_t first, uint32_t count, uin
     if (snapshot) {
         *snapshot = nullptr;
     }
-    if (isBusy(Access::Snapshots)) {
+    if (m_spec.busy.snapshots && inputRuns()) {
         return ErrorFuncBusy;
     }
     const DioEvents& events = m_spec.events;

@@ -1,5 +1,5 @@
 // The digital lines of every card and USB module: ports and bits, the settings of the lines, their interrupts
-// and the snapshots that come with them. Clocked input and output are added by `ClockedDioModule`.
+// and the snapshots that come with them. Clocked input and output are added by `BufferedDioModule`.
 //
 // A driver offers them as `part<DioModule, kDigitalLines>`. What its description cannot say, a family puts
 // into a class of its own, derived from this one.
@@ -53,11 +53,9 @@ protected:
     static constexpr Command kSetPatternValues = {IOCTL_DIO_SET_INT, 6};
     static constexpr Command kSetPatternMasks = {IOCTL_DIO_SET_INT, 7};
 
-    // What a clocked operation may stand in the way of.
-    enum class Access { ReadInputs, ReadOutputs, WriteOutputs, Snapshots, Directions };
-
     // Hooks, called with the device locked.
-    virtual bool isBusy(Access) const { return false; }
+    virtual bool inputRuns() const { return false; } // by a clock
+    virtual bool outputRuns() const { return false; }
     // Answers `ErrorPropNotSpted` for a property that is left to the configuration database.
     virtual ErrorCode accessProperty(const PropertyAccess& access);
     virtual ErrorCode notify(const PropertyAccess& access, ErrorCode result); // of a change, unless it failed
@@ -96,7 +94,7 @@ private:
     };
 
     bool isCard() const { return m_registers.isMapped(); }
-    ErrorCode checkRead(Access access, uint32_t ports, PortRange& range, const uint8_t* data) const;
+    static ErrorCode checkRead(uint32_t ports, PortRange& range, const uint8_t* data, bool busy);
     ErrorCode checkWrite(ErrorCode ofArguments) const;
     ErrorCode checkSnapshots() const;
     bool requestPorts(uint32_t request, PortRange range, uint8_t* data) const;

@@ -131,7 +131,7 @@ ErrorCode DioModule::accessInversion(const PropertyAccess& access)
 ErrorCode DioModule::accessDirections(const PropertyAccess& access)
 {
     const PortDirections& directions = m_spec.directions;
-    if (directions.masks.size != 0 && isBusy(Access::Directions)) {
+    if (m_spec.busy.directions && (inputRuns() || outputRuns())) {
         return ErrorFuncBusy;
     }
     return accessBytes(access, directions.masks, kSetDirections, directions.isAccepted);

@@ -99,6 +99,14 @@ struct DioEvents {
     SnapshotRecords snapshots = {};
 };
 
+// What answers `ErrorFuncBusy` during a clocked run, beside writing the outputs while they are played.
+struct BusyWhileClocked {
+    bool inputReads = false;  // during input
+    bool snapshots = false;   // during input
+    bool outputReads = false; // during output
+    bool directions = false;  // during either
+};
+
 struct DioSpec {
     DigitalInputs inputs = {};
     DigitalOutputs outputs = {};
@@ -108,6 +116,7 @@ struct DioSpec {
     BlockRange changeMasks = {};
     PatternMatch pattern = {};
     DioEvents events = {};
+    BusyWhileClocked busy = {};
     // A device opened for reading takes no snapshots, and refuses them and writes before any other test.
     bool modeFirst = false;
 };

@@ -1,0 +1,74 @@
+// Digital lines whose input ports can be sampled by a clock as well as their output ports played.
+#ifndef BUFFERED_DIO_MODULE_H
+#define BUFFERED_DIO_MODULE_H
+
+#include "drivers/common/clocked/buffered_input.h"
+#include "drivers/common/digital/buffered_do_module.h"
+
+constexpr InputPropertyId kDigitalInputProperties[] = {
+    {CFG_DiConvertClockSource, InputProperty::ClockSource},
+    {CFG_DiConvertClockRatePerPort, InputProperty::Rate},
+    {CFG_DiScanPortStart, InputProperty::ScanStart},
+    {CFG_DiScanPortCount, InputProperty::ScanCount},
+    {CFG_DiScanEnabledPort, InputProperty::EnabledChannels},
+    {CFG_DiPortSectionLength, InputProperty::SectionLength},
+    {CFG_DiPortSectionCount, InputProperty::SectionCount},
+    {CFG_DiPortCycles, InputProperty::Cycles},
+    {CFG_DiTriggerAction, InputProperty::TriggerAction, 0},
+    {CFG_DiTriggerSource, InputProperty::TriggerSource, 0},
+    {CFG_DiTriggerSourceEdge, InputProperty::TriggerEdge, 0},
+    {CFG_DiTriggerDelayCount, InputProperty::TriggerDelay, 0},
+    {CFG_DiTrigger1Action, InputProperty::TriggerAction, 1},
+    {CFG_DiTrigger1Source, InputProperty::TriggerSource, 1},
+    {CFG_DiTrigger1SourceEdge, InputProperty::TriggerEdge, 1},
+    {CFG_DiTrigger1DelayCount, InputProperty::TriggerDelay, 1},
+};
+
+constexpr InputKind kDigitalInput = {IOCTL_FDI_SET_PARAM, IOCTL_FDI_SET_BUFFER, IOCTL_FDI_EXEC,
+                                     EvtBufferedDiDataReady, kDigitalInputProperties};
+
+// To `BufferedInput`, a port is a channel.
+class BufferedDioModule : public BufferedDoModule, public InputModule {
+public:
+    BufferedDioModule(DeviceModule& device, const DioSpec& spec, const BufferedDoSpec& outputSpec,
+                      const BufferedInputSpec& inputSpec);
+
+    ErrorCode BfdDiPrepare(uint32_t& count, void*& buffer) override;
+    ErrorCode BfdDiStart() override { return m_input.start(); }
+    ErrorCode BfdDiStop() override { return m_input.stop(); }
+    ErrorCode BfdDiRelease() override { return m_input.release(); }
+    ErrorCode BfdDiGetData(uint32_t& count, void* data, double* startTime, uint32_t* markCount,
+                           DataMark* marks) override
+    {
+        return m_input.getData(count, data, nullptr, startTime, markCount, marks);
+    }
+
+    ErrorCode EventGetHandle(EventId id, HANDLE& handle) override;
+    ErrorCode EventGetStatus(EventId id, EventStatus& status) override;
+    ErrorCode EventClearFlag(EventId id, EventStatus& status) override;
+
+    ErrorCode reload() override;
+    ErrorCode reset() override;
+
+protected:
+    // The input is about to be prepared with these settings.
+    virtual void beforeInputPrepare(SettingsBlock& /*settings*/) const {}
+
+    bool inputRuns() const override { return m_input.state() == Running; }
+    ErrorCode accessProperty(const PropertyAccess& access) override;
+
+    BufferedInput m_input;
+
+private:
+    uint32_t channels() const override { return ports(); }
+    uint32_t channelCount() const override { return ports(); }
+    ErrorCode adjustScanStart(uint32_t& start) const override { return adjustFirstPort(start); }
+    ErrorCode adjustScanCount(uint32_t start, uint32_t& count) const override
+    {
+        return adjustPortCount(start, count);
+    }
+    void settingWritten(uint32_t offset, InputSettings& settings) override;
+    ErrorCode chooseRing(const RingDemand& demand, uint32_t attempt, uint64_t& samples) override;
+};
+
+#endif

@@ -1,0 +1,52 @@
+#include "drivers/common/digital/pci_lines.h"
+
+namespace {
+
+constexpr uint32_t kAskedSectionLengthAt = 36; // in the settings of the input
+constexpr uint32_t kOutputReserve = 16384;     // bytes that an endless ring has beyond one section
+
+uint32_t inFours(uint32_t scans)
+{
+    return uint32_t(std::min<uint64_t>(uint64_t(scans) + 3, UINT32_MAX)) / 4 * 4;
+}
+
+} // namespace
+
+RingProgress::Unread LimitedRecords::unread() const
+{
+    Unread unread = RecordRing::unread();
+    if (const auto limit = m_kernel.read<uint64_t>(m_limit); limit != 0) {
+        unread.count = uint32_t(std::min<uint64_t>(unread.count, limit - std::min(limit, samplesRead())));
+    }
+    return unread;
+}
+
+ErrorCode PciLines::accessProperty(const PropertyAccess& access)
+{
+    const bool isLimited = access.id == CFG_DoPortSectionLength || access.id == CFG_DoPortCycles;
+    if (!isLimited || access.reads()) {
+        return BufferedDioModule::accessProperty(access);
+    }
+    uint32_t value;
+    if (ErrorCode result = access.take(value)) {
+        return result;
+    }
+    if (access.id == CFG_DoPortCycles) {
+        return value == 1 ? Success : WarningPropValueNotSpted;
+    }
+    m_output.settings().set(m_outputSpec.settings.sectionLength, inFours(value));
+    return m_output.apply(access, inFours(value) == value ? Success : WarningPropValueConflict);
+}
+
+void PciLines::beforeInputPrepare(SettingsBlock& settings) const
+{
+    const uint32_t written = settings.get(m_bufferedSpec.settings.sectionLength);
+    const uint32_t asked = written != 0 ? written : kFirstSectionLength;
+    settings.set(kAskedSectionLengthAt, asked);
+    settings.set(m_bufferedSpec.settings.sectionLength, inFours(asked));
+}
+
+uint64_t PciLines::leastOutputRing(uint64_t section) const
+{
+    return section + kOutputReserve;
+}

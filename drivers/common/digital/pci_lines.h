@@ -1,0 +1,84 @@
+// Clocked digital input and output of the PCI cards: a clock of 40 MHz, no triggers, one cycle, and sections
+// of a multiple of four scans.
+#ifndef PCI_LINES_H
+#define PCI_LINES_H
+
+#include "drivers/common/clocked/record_ring.h"
+#include "drivers/common/digital/buffered_dio_module.h"
+
+constexpr Bounds kPciPortRates = {0.05, 1e6};
+constexpr double kPciPortTimeBase = 40e6;
+
+constexpr BufferedInputSpec pciPortInput(uint32_t settingsSize, InputStateLayout state, MakeProgress progress,
+                                         std::span<const SignalDrop> clockSources)
+{
+    InputSettingsLayout settings = pciInputSettings(settingsSize);
+    settings.sectionCount = 40; // behind the section length as the program wrote it
+    settings.cycles = 44;
+    settings.sampleCount = 48;
+    return {
+        .kind = kDigitalInput,
+        .settings = settings,
+        .state = state,
+        .sampleSize = 1,
+        .ring = RingMemory::Process,
+        .progress = progress,
+        .sizing = {.mostSamples = kMostRingBytes, .repeats = repeatForASecond},
+        .clockSources = clockSources,
+        .clock = {.rates = kPciPortRates, .timeBase = kPciPortTimeBase, .divider = 28, .lessOne = true},
+        .oneCycle = true,
+    };
+}
+
+constexpr BufferedOutputSpec pciPortOutput(uint32_t settingsSize, OutputStateLayout state,
+                                           std::initializer_list<SignalDrop> clockSources)
+{
+    return {
+        .settings = {.size = settingsSize,
+                     .commandWord = 0x100,
+                     .clockSource = 16,
+                     .rate = 20,
+                     .divider = 28,
+                     .sectionLength = 32,
+                     .sampleCount = 44},
+        .state = state,
+        .clock = {.sources = clockSources,
+                  .lowest = kPciPortRates.low,
+                  .highest = kPciPortRates.high,
+                  .timeBase = kPciPortTimeBase,
+                  .lessOne = true},
+    };
+}
+
+struct LimitedRecordsLayout {
+    RecordRingLayout ring;
+    uint32_t limit; // 64 bits; unless it holds 0: the bytes of a finite acquisition
+};
+
+// The card may write more than a finite acquisition takes.
+class LimitedRecords final : public RecordRing {
+public:
+    LimitedRecords(DaqKernStub& kernel, const BufferedInputSpec& spec, const LimitedRecordsLayout& layout)
+        : RecordRing(kernel, spec, layout.ring)
+        , m_limit(layout.limit)
+    {
+    }
+
+    Unread unread() const override;
+    Unread unreadAtStop() const override { return unread(); }
+
+private:
+    const uint32_t m_limit;
+};
+
+class PciLines : public BufferedDioModule {
+public:
+    using BufferedDioModule::BufferedDioModule;
+
+private:
+    ErrorCode accessProperty(const PropertyAccess& access) override;
+    void beforeInputPrepare(SettingsBlock& settings) const override;
+    uint64_t leastOutputRing(uint64_t section) const override;
+};
+
+#endif
