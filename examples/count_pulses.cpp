@@ -3,33 +3,18 @@
 //     count_pulses ["description of the device"]
 #include <chrono>
 #include <cstdio>
-#include <cstdlib>
-#include <cwchar>
-#include <string>
 #include <thread>
 
-#include "zelkctrl.h"
+#include "example.h"
 
 using namespace std::chrono_literals;
 
 namespace {
 
-void check(ErrorCode result, const char* action)
-{
-    if (ZelFailed(result)) {
-        std::fprintf(stderr, "%s: error %08X\n", action, unsigned(result));
-        std::exit(1);
-    }
-}
-
 // A counter does one thing at a time; disposing of its control frees it for the next.
-DaqCtrlBaseImpl* startCounter(ControlKindBit kind, const std::wstring& description)
+DaqCtrlBaseImpl* startCounter(ControlKindBit kind, const char* description)
 {
-    DeviceInformation device = {
-        .DeviceNumber = -1, .DeviceMode = ModeWrite, .ModuleIndex = 0, .Description = {}};
-    std::wcsncpy(device.Description, description.c_str(), MAX_DEVICE_DESC_LEN - 1);
-    DaqCtrlBaseImpl* control = TDaqCtrlBase_Create(kind);
-    check(TDaqCtrlBase_setSelectedDevice(control, &device), "Selecting the device");
+    DaqCtrlBaseImpl* control = openControl(kind, description);
     check(TCntrCtrlBase_setChannelStart(control, 0), "Choosing the counter");
     check(TCntrCtrlBase_setEnabled(control, true), "Starting");
     return control;
@@ -39,8 +24,7 @@ DaqCtrlBaseImpl* startCounter(ControlKindBit kind, const std::wstring& descripti
 
 int main(int argc, char** argv)
 {
-    const std::string text = argc > 1 ? argv[1] : "KX-679,BID#0";
-    const std::wstring description(text.begin(), text.end());
+    const char* description = argc > 1 ? argv[1] : "KX-679,BID#0";
 
     DaqCtrlBaseImpl* counter = startCounter(CtrlEventCounter, description);
     for (int step = 1; step <= 5; step++) {

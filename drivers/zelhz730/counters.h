@@ -2,9 +2,8 @@
 #ifndef HZ730_COUNTERS_H
 #define HZ730_COUNTERS_H
 
-#include <math.h>
-
 #include "drivers/common/counter/counter_module.h"
+#include "drivers/zelhz730/digital_lines.h" // whose filter has the same times
 
 constexpr Conversion kPulseTime = {
     .lowest = {2.5e-8, 0},
@@ -18,14 +17,6 @@ constexpr Conversion kTriggerDelay = {
     .highest = {107.37, 4'294'800'000},
     .toCode = [](double seconds) { return seconds * 40e6; },
     .toValue = [](double ticks) { return ticks / 40e6; },
-    .correctsCaller = true,
-};
-
-constexpr Conversion kCounterFilterTime = {
-    .lowest = {25e-6, 0},
-    .highest = {105, 22},
-    .toCode = [](double seconds) { return log2(seconds / 25e-6) + 0.5; },
-    .toValue = [](double exponent) { return 25e-6 * exp2(exponent); },
     .correctsCaller = true,
 };
 
@@ -50,7 +41,12 @@ constexpr CounterSpec kCounters = {
     .valueRegister = 0x26C,
     .registerStep = 0x80,
     .settings = kCounterSettings,
-    .filter = {.enabled = 0xB8, .time = 0xBC, .codes = 4, .announced = 4, .conversion = kCounterFilterTime},
+    .filter = {.enabled = 0xB8,
+               .time = 0xBC,
+               .codes = 4,
+               .announced = 4,
+               .scale = &kDigitalBlockTimes,
+               .corrections = {25e-6, 105}},
 };
 
 class Hz730Counters : public CounterModule {

@@ -12,6 +12,10 @@ constexpr Conversion kTimerFrequency = {
     .toValue = [](double code) { return std::clamp(40e6 / (2 * code + 2), 0.01, 10e6); },
 };
 
+// Times below the unit get its code, down to the shortest without a warning.
+constexpr DoublingTimes
+    kCounterBlockTimes({.unit = 25e-6, .shortest = 7e-6, .longest = 105, .roundedTop = true});
+
 constexpr WordRule kOneShotClock =
     collecting::oneShotClock<SignalOnboardClock0 + 6, SignalCounterClock0 + 1, SignalCounterClock0 + 2>;
 constexpr WordRule kOneShotGate =
@@ -56,7 +60,7 @@ constexpr CounterSpec kCounters = {
                .codes = 3,
                .codeSize = 1,
                .announced = 1,
-               .conversion = collecting::filterTime(7e-6),
+               .scale = &kCounterBlockTimes,
                .readsBytes = true},
     .events = {50768, kCounterEvents},
 };

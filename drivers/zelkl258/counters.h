@@ -43,7 +43,7 @@ constexpr CounterSpec kCounters = {
                .codes = 1,
                .codeSize = 1,
                .announced = 1,
-               .conversion = collecting::filterTime(25e-6),
+               .scale = &kTimesFrom25,
                .readsBytes = true},
     .events = {25520, kCounterEvents},
 };

@@ -4,6 +4,7 @@
 #define KX492B_COUNTERS_H
 
 #include "drivers/common/counter/collecting_counters.h"
+#include "drivers/zelkx492b/digital_lines.h" // whose filter has the same times
 
 // ---------------------------------------------------------------------------------------------
 // KX-492-BE
@@ -21,13 +22,6 @@ constexpr Conversion kPulseTime492 = {
     .highest = {214748, 0xFFFFE37F},
     .toCode = [](double seconds) { return seconds / 5e-5 - 1; },
     .toValue = [](double code) { return (code + 1) * 5e-5; },
-};
-
-constexpr Conversion kCounterFilterTime492 = {
-    .lowest = {0.001, 0},
-    .highest = {0.256, 255},
-    .toCode = [](double seconds) { return seconds * 1000 - 1; },
-    .toValue = [](double code) { return (code + 1) / 1000; },
 };
 
 // clang-format off
@@ -66,12 +60,7 @@ constexpr CounterSpec kCounters492 = {
     .valueRegister = 0x378,
     .registerStep = collecting::kRegisterStep,
     .settings = kCounterSettings492,
-    .filter = {.enabled = 0x75,
-               .time = 0x74,
-               .codes = 1,
-               .codeSize = 1,
-               .announced = 1,
-               .conversion = kCounterFilterTime492},
+    .filter = {.enabled = 0x75, .time = 0x74, .codes = 1, .codeSize = 1, .announced = 1, .scale = &kTimes492},
     .events = {0x28C, kCounterEvents492},
 };
 
@@ -88,13 +77,6 @@ protected:
 
 // ---------------------------------------------------------------------------------------------
 // KX-438-B
-
-constexpr Conversion kCounterFilterTime438 = {
-    .lowest = {32e-6, 1},
-    .highest = {67, 22},
-    .toCode = [](double seconds) { return log2(seconds / 16e-6) + 0.5; },
-    .toValue = [](double exponent) { return exponent == 22 ? 67 : 16 * exp2(exponent) / 1e6; },
-};
 
 // clang-format off
 constexpr CounterSetting kCounterSettings438[] = {
@@ -132,12 +114,8 @@ constexpr CounterSpec kCounters438 = {
     .valueRegister = 0x378,
     .registerStep = collecting::kRegisterStep,
     .settings = kCounterSettings438,
-    .filter = {.enabled = 0x26D,
-               .time = 0x26C,
-               .codes = 1,
-               .codeSize = 1,
-               .announced = 1,
-               .conversion = kCounterFilterTime438},
+    .filter =
+        {.enabled = 0x26D, .time = 0x26C, .codes = 1, .codeSize = 1, .announced = 1, .scale = &kTimesFrom32},
     .events = {0x58C, kCounterEvents438},
 };
 

@@ -159,7 +159,7 @@ bool Kx615Counters::acknowledgeEvent(CounterEvent event, uint32_t samples)
         moveOn(event.counter, m_buffered.ring.written, samples, 1);
         return true;
     case EvtCoUnderrun:
-        m_kernel.store<uint32_t>(ringField(event.counter, m_buffered.ring.wrapped), 1);
+        m_kernel.setWord(ringField(event.counter, m_buffered.ring.wrapped), 1);
         return true;
     case EvtCoTransStopped:
     case EvtCntrStopped:

@@ -4,6 +4,7 @@
 #define KX615_COUNTERS_H
 
 #include "drivers/common/counter/buffered_counters.h"
+#include "drivers/zelkx615/digital_lines.h" // whose filter has the same times
 
 // Each phase is a tick longer than its half of the code says.
 constexpr Conversion kTimerFrequency = {
@@ -27,24 +28,6 @@ constexpr Conversion kComparePulseTime = {
     .highest = {42.94967295, 0xFFFFFFFD},
     .toCode = [](double seconds) { return seconds / 1e-8 - 2; },
     .toValue = [](double code) { return (code + 2) * 1e-8; },
-};
-
-constexpr double kCounterFilterTimes[] = {0.00128, 0.01024, 0.16384, 1.31};
-constexpr double kCounterFilterBorders[] = {5.12, 87.04, 736.92}; // between them, in milliseconds
-
-constexpr Conversion kCounterFilterTime = {
-    .lowest = {0.00128, 0},
-    .highest = {1.31, 3},
-    .toCode =
-        [](double seconds) {
-            return double(std::ranges::upper_bound(kCounterFilterBorders, 1000 * seconds) -
-                          kCounterFilterBorders);
-        },
-    .toValue =
-        [](double code) {
-            return code < std::size(kCounterFilterTimes) ? kCounterFilterTimes[size_t(code)] : 0;
-        },
-    .correctsCaller = true,
 };
 
 constexpr WordRule kOneShotClock =
@@ -104,7 +87,12 @@ constexpr CounterSpec kCounters = {
     .valueRegister = 0x278,
     .registerStep = 0x80,
     .settings = kCounterSettings,
-    .filter = {.enabled = 0x98, .time = 0x9C, .codes = 4, .announced = 4, .conversion = kCounterFilterTime},
+    .filter = {.enabled = 0x98,
+               .time = 0x9C,
+               .codes = 4,
+               .announced = 4,
+               .scale = &kDigitalBlockTimes,
+               .corrections = {0.00128, 1.31}},
     .events = {0x4CC, kCounterEvents},
 };
 

@@ -19,11 +19,8 @@ constexpr CounterSpec kCounters = {
     .valueRegister = 0x228,
     .registerStep = firstGeneration::kRegisterStep,
     .settings = kCounterSettings,
-    .filter = {.enabled = 0xE8,
-               .time = 0xEC,
-               .codes = 2,
-               .announced = 2,
-               .conversion = firstGeneration::kFilterTime},
+    .filter =
+        {.enabled = 0xE8, .time = 0xEC, .codes = 2, .announced = 2, .scale = &firstGeneration::kFilterTimes},
 };
 
 #endif

@@ -73,7 +73,7 @@ constexpr CounterSpec countersWith(std::span<const CounterSetting> settings)
                    .time = 0x678,
                    .codes = 8,
                    .announced = 8,
-                   .conversion = firstGeneration::kFilterTime,
+                   .scale = &firstGeneration::kFilterTimes,
                    .readsBytes = true},
         .events = {0x9D8, kCounterEvents},
         .otherEvents = {0x9D8, kEventsWithoutCounterHandle},

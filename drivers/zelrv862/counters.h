@@ -2,16 +2,8 @@
 #ifndef RV862_COUNTERS_H
 #define RV862_COUNTERS_H
 
-#include <math.h>
-
 #include "drivers/common/counter/buffered_counters.h"
-
-constexpr Conversion kCounterFilterTime = {
-    .lowest = {0.016, 7},
-    .highest = {131.072, 20},
-    .toCode = [](double time) { return log2(8000 * time) + 0.5; },
-    .toValue = [](double exponent) { return exponent == 0 ? 0 : exp2(exponent) * 0.125 / 1000; },
-};
+#include "drivers/zelrv862/digital_lines.h" // whose filter has the same times
 
 // clang-format off
 constexpr CounterSetting kCounterSettings[] = {
@@ -45,7 +37,7 @@ constexpr CounterSpec kCounters = {
                .time = 0x71C8,
                .codes = 1,
                .announced = 2,
-               .conversion = kCounterFilterTime,
+               .scale = &kDigitalBlockTimes,
                .readsBytes = true},
     .events = {0x7264, kCounterEvents},
     .otherEvents = {0x7264, kEventsWithoutCounterHandle},

@@ -2,6 +2,8 @@
 #ifndef ZELK_SIM_COUNTER_LAYOUTS_H
 #define ZELK_SIM_COUNTER_LAYOUTS_H
 
+#include <array>
+
 #include "sim/modules/counters.h"
 
 namespace sim {
@@ -39,6 +41,22 @@ constexpr CounterModel multifunctionCounters(uint32_t settings, uint32_t oneShot
         .timerEvents = oneShotEvents + 8,
         .oneShotEvents = oneShotEvents,
     };
+}
+
+// The settings of the later cards begin alike.
+constexpr auto laterCounterSettings(auto... rest)
+{
+    return std::array{CFG_EcClkPolarityOfCounters,
+                      CFG_EcGatePolarityOfCounters,
+                      CFG_EcGateEnabledOfCounters,
+                      CFG_OsClkSourceOfCounters,
+                      CFG_OsDelayCountOfCounters,
+                      CFG_OsClkPolarityOfCounters,
+                      CFG_OsOutSignalOfCounters,
+                      CFG_OsGateSourceOfCounters,
+                      CFG_OsGatePolarityOfCounters,
+                      CFG_TmrFrequencyOfCounters,
+                      rest...};
 }
 
 } // namespace sim

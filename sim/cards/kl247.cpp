@@ -10,7 +10,7 @@
 // @dio
 #include "sim/modules/clocked_ports.h"
 // @ct
-#include "sim/modules/counters.h"
+#include "sim/cards/counter_layouts.h"
 // @cali
 #include "sim/modules/pci_calibration.h"
 // @fw
@@ -121,24 +121,9 @@ constexpr ClockedOutputModel kPortOutput = {
 };
 
 // @ct
-constexpr PropertyId kCounterSettings[] = {
-    CFG_EcClkPolarityOfCounters,
-    CFG_EcGatePolarityOfCounters,
-    CFG_EcGateEnabledOfCounters,
-    CFG_OsClkSourceOfCounters,
-    CFG_OsDelayCountOfCounters,
-    CFG_OsClkPolarityOfCounters,
-    CFG_OsOutSignalOfCounters,
-    CFG_OsGateSourceOfCounters,
-    CFG_OsGatePolarityOfCounters,
-    CFG_TmrFrequencyOfCounters,
-    kTimerLowHalves,
-    CFG_TmrOutSignalOfCounters,
-    CFG_TmrGatePolarityOfCounters,
-    CFG_TmrGateEnabledOfCounters,
-    CFG_FmMethodOfCounters,
-    CFG_FmCollectionPeriodOfCounters,
-};
+constexpr auto kCounterSettings = laterCounterSettings(
+    kTimerLowHalves, CFG_TmrOutSignalOfCounters, CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters,
+    CFG_FmMethodOfCounters, CFG_FmCollectionPeriodOfCounters);
 
 constexpr CounterModel kCounters = {
     .counters = 1,

@@ -6,7 +6,7 @@
 // @dio
 #include "sim/modules/clocked_ports.h"
 // @ct
-#include "sim/modules/counters.h"
+#include "sim/cards/counter_layouts.h"
 // @cali
 #include "sim/modules/kl258_calibration.h"
 // @fw
@@ -103,32 +103,11 @@ constexpr ClockedOutputModel kPortOutput = {
 };
 
 // @ct
-constexpr PropertyId kCounterSettings[] = {
-    CFG_EcClkPolarityOfCounters,
-    CFG_EcGatePolarityOfCounters,
-    CFG_EcGateEnabledOfCounters,
-    CFG_OsClkSourceOfCounters,
-    CFG_OsDelayCountOfCounters,
-    CFG_OsClkPolarityOfCounters,
-    CFG_OsOutSignalOfCounters,
-    CFG_OsGateSourceOfCounters,
-    CFG_OsGatePolarityOfCounters,
-    CFG_TmrFrequencyOfCounters,
-    kTimerLowHalves,
-    CFG_TmrGatePolarityOfCounters,
-    CFG_TmrGateEnabledOfCounters,
-    CFG_TmrOutSignalOfCounters,
-    CFG_FmCollectionPeriodOfCounters,
-    CFG_FmMethodOfCounters,
-    CFG_FmTimeupOfCounters,
-    kUnusedList,
-    CFG_PoHiPeriodOfCounters,
-    CFG_PoLoPeriodOfCounters,
-    CFG_PoOutSignalOfCounters,
-    CFG_PoOutCountOfCounters,
-    CFG_PoGatePolarityOfCounters,
-    CFG_PoGateEnabledOfCounters,
-};
+constexpr auto kCounterSettings = laterCounterSettings(
+    kTimerLowHalves, CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters, CFG_TmrOutSignalOfCounters,
+    CFG_FmCollectionPeriodOfCounters, CFG_FmMethodOfCounters, CFG_FmTimeupOfCounters, kUnusedList,
+    CFG_PoHiPeriodOfCounters, CFG_PoLoPeriodOfCounters, CFG_PoOutSignalOfCounters, CFG_PoOutCountOfCounters,
+    CFG_PoGatePolarityOfCounters, CFG_PoGateEnabledOfCounters);
 
 constexpr CounterModel kCounters = {
     .counters = 1,

@@ -4,7 +4,7 @@
 // @dio
 #include "sim/modules/digital_lines.h"
 // @ct
-#include "sim/modules/counters.h"
+#include "sim/cards/counter_layouts.h"
 // @cali
 // @fw
 #include "sim/modules/flash.h"
@@ -70,32 +70,11 @@ constexpr DigitalLinesModel kLines438 = {
 };
 
 // @ct
-constexpr PropertyId kCounterSettings492[] = {
-    CFG_EcClkPolarityOfCounters,
-    CFG_EcGatePolarityOfCounters,
-    CFG_EcGateEnabledOfCounters,
-    CFG_OsClkSourceOfCounters,
-    CFG_OsDelayCountOfCounters,
-    CFG_OsClkPolarityOfCounters,
-    CFG_OsOutSignalOfCounters,
-    CFG_OsGateSourceOfCounters,
-    CFG_OsGatePolarityOfCounters,
-    CFG_TmrFrequencyOfCounters,
-    kTimerLowHalves,
-    CFG_TmrOutSignalOfCounters,
-    CFG_TmrGatePolarityOfCounters,
-    CFG_TmrGateEnabledOfCounters,
-    CFG_FmMethodOfCounters,
-    CFG_FmCollectionPeriodOfCounters,
-    CFG_FmTimeupOfCounters,
-    CFG_PiTimeupOfCounters,
-    CFG_PoHiPeriodOfCounters,
-    CFG_PoLoPeriodOfCounters,
-    CFG_PoOutSignalOfCounters,
-    CFG_PoOutCountOfCounters,
-    CFG_PoGatePolarityOfCounters,
-    CFG_PoGateEnabledOfCounters,
-};
+constexpr auto kCounterSettings492 = laterCounterSettings(
+    kTimerLowHalves, CFG_TmrOutSignalOfCounters, CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters,
+    CFG_FmMethodOfCounters, CFG_FmCollectionPeriodOfCounters, CFG_FmTimeupOfCounters, CFG_PiTimeupOfCounters,
+    CFG_PoHiPeriodOfCounters, CFG_PoLoPeriodOfCounters, CFG_PoOutSignalOfCounters, CFG_PoOutCountOfCounters,
+    CFG_PoGatePolarityOfCounters, CFG_PoGateEnabledOfCounters);
 
 constexpr CounterModel kCounters492 = {
     .counters = 2,
@@ -110,32 +89,11 @@ constexpr CounterModel kCounters492 = {
     .oneShotEvents = 0x2BC,
 };
 
-constexpr PropertyId kCounterSettings438[] = {
-    CFG_EcClkPolarityOfCounters,
-    CFG_EcGatePolarityOfCounters,
-    CFG_EcGateEnabledOfCounters,
-    CFG_OsClkSourceOfCounters,
-    CFG_OsDelayCountOfCounters,
-    CFG_OsClkPolarityOfCounters,
-    CFG_OsOutSignalOfCounters,
-    CFG_OsGateSourceOfCounters,
-    CFG_OsGatePolarityOfCounters,
-    CFG_TmrFrequencyOfCounters,
-    kTimerLowHalves,
-    CFG_TmrOutSignalOfCounters,
-    CFG_TmrGatePolarityOfCounters,
-    CFG_TmrGateEnabledOfCounters,
-    CFG_FmMethodOfCounters,
-    CFG_FmCollectionPeriodOfCounters,
-    CFG_FmTimeupOfCounters,
-    CFG_PoHiPeriodOfCounters,
-    CFG_PoLoPeriodOfCounters,
-    CFG_PoOutSignalOfCounters,
-    CFG_PoOutCountOfCounters,
-    CFG_PoGatePolarityOfCounters,
-    CFG_PoGateEnabledOfCounters,
-    CFG_PiTimeupOfCounters,
-};
+constexpr auto kCounterSettings438 = laterCounterSettings(
+    kTimerLowHalves, CFG_TmrOutSignalOfCounters, CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters,
+    CFG_FmMethodOfCounters, CFG_FmCollectionPeriodOfCounters, CFG_FmTimeupOfCounters,
+    CFG_PoHiPeriodOfCounters, CFG_PoLoPeriodOfCounters, CFG_PoOutSignalOfCounters, CFG_PoOutCountOfCounters,
+    CFG_PoGatePolarityOfCounters, CFG_PoGateEnabledOfCounters, CFG_PiTimeupOfCounters);
 
 constexpr CounterModel kCounters438 = {
     .counters = 3,

@@ -5,6 +5,7 @@
 #include "sim/card.h"
 #include "sim/modules/digital_lines.h"
 // @ct
+#include "sim/cards/counter_layouts.h"
 #include "sim/modules/counter_encoders.h"
 #include "sim/modules/counter_rings.h"
 // @cali
@@ -51,36 +52,12 @@ private:
 };
 
 // @ct
-constexpr PropertyId kCounterSettings[] = {
-    CFG_EcClkPolarityOfCounters,
-    CFG_EcGatePolarityOfCounters,
-    CFG_EcGateEnabledOfCounters,
-    CFG_OsClkSourceOfCounters,
-    CFG_OsDelayCountOfCounters,
-    CFG_OsClkPolarityOfCounters,
-    CFG_OsOutSignalOfCounters,
-    CFG_OsGateSourceOfCounters,
-    CFG_OsGatePolarityOfCounters,
-    CFG_TmrFrequencyOfCounters,
-    kTimerLowHalves,
-    CFG_TmrOutSignalOfCounters,
-    kUnusedList,
-    kUnusedList,
-    kUnusedList,
-    CFG_PoHiPeriodOfCounters,
-    CFG_PoLoPeriodOfCounters,
-    CFG_PoOutSignalOfCounters,
-    CFG_PoOutCountOfCounters,
-    CFG_UdCountingTypeOfCounters,
-    CFG_UdCountValueResetTimesByIndexs,
-    kUnusedList,
-    CFG_CcpHiPeriodOfCounters,
-    CFG_CcpLoPeriodOfCounters,
-    CFG_UdInitialValueOfCounters,
-    kUnusedList,
-    CFG_EsStartCountingEdgeOfCounters,
-    CFG_EsStopCountingEdgeOfCounters,
-};
+constexpr auto kCounterSettings = laterCounterSettings(
+    kTimerLowHalves, CFG_TmrOutSignalOfCounters, kUnusedList, kUnusedList, kUnusedList,
+    CFG_PoHiPeriodOfCounters, CFG_PoLoPeriodOfCounters, CFG_PoOutSignalOfCounters, CFG_PoOutCountOfCounters,
+    CFG_UdCountingTypeOfCounters, CFG_UdCountValueResetTimesByIndexs, kUnusedList, CFG_CcpHiPeriodOfCounters,
+    CFG_CcpLoPeriodOfCounters, CFG_UdInitialValueOfCounters, kUnusedList, CFG_EsStartCountingEdgeOfCounters,
+    CFG_EsStopCountingEdgeOfCounters);
 
 constexpr CounterModel kCounters = {
     .counters = 4,

@@ -4,6 +4,7 @@
 
 #include "linux/ioctls.h"
 #include "sim/machine_lock.h"
+#include "sim/modules/digital_lines.h"
 
 namespace sim {
 
@@ -24,6 +25,12 @@ EncoderCounters::EncoderCounters(Card& card, const CounterModel& model, const En
                                        {tagged(EvtCntCompareTableEnd0), count()},
                                        {tagged(EvtUdIndex0), count()},
                                        {tagged(EvtDiPmintPort000)}});
+    card.module<DigitalLines>()->onEvent = [this](EventId event) {
+        if (event == EvtDiPmintPort000) {
+            takeSnapshot(event, count());
+            signal(event, 0);
+        }
+    };
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -122,13 +129,6 @@ void EncoderCounters::passIndex(uint32_t counter)
         resetValue(counter);
     }
     signal(EvtUdIndex0, counter);
-}
-
-void EncoderCounters::matchPattern()
-{
-    MachineLock lock;
-    takeSnapshot(EvtDiPmintPort000, count());
-    signal(EvtDiPmintPort000, 0);
 }
 
 void EncoderCounters::takeSnapshot(EventId source, uint32_t record)

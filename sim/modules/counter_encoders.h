@@ -20,7 +20,6 @@ public:
 
     void turn(uint32_t counter, int32_t periods);
     void passIndex(uint32_t counter);
-    void matchPattern(); // at the digital inputs
 
     size_t argumentSize(uint32_t request, uintptr_t argument) const override;
     int serve(const Request& request) override;

@@ -211,6 +211,9 @@ void DigitalLines::watchInputs()
         const EventId event = m_events[record];
         if (happens(event, interrupt, before)) {
             takeSnapshot(event, record);
+            if (onEvent) {
+                onEvent(event);
+            }
             m_card.signal(event);
         }
         interrupt += event < EvtDiCosintPort000;

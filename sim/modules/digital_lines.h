@@ -28,6 +28,8 @@ public:
     uint8_t outputs(uint32_t port) const;
     const DigitalLinesModel& model() const { return m_model; }
 
+    std::function<void(EventId)> onEvent; // for a module that the same events reach
+
     // For clocked input and output
     uint8_t sample(uint32_t port, double seconds) const; // as a driver gets it by request
     void setOutputs(uint32_t port, uint8_t levels);

@@ -1,5 +1,6 @@
 // The KX-615 follows encoders.
 #include "sim/modules/counter_encoders.h"
+#include "sim/modules/digital_lines.h"
 #include "tests/counters/counter_bench.h"
 #include "tests/support/heard_events.h"
 
@@ -63,7 +64,11 @@ TEST_F(UpDownCounters, TakeSnapshots)
     UdCntrEventArgs snapshot = heard.next();
     EXPECT_EQ(snapshot.Id, EvtUdIndex2);
     EXPECT_THAT(Words(snapshot.Data, snapshot.Data + snapshot.Length), ElementsAre(0, 11, 0, 0));
-    encoders.matchPattern();
+    const OpenDevice device(card);
+    DaqDioModule& lines = *device.module<DaqDioModule>();
+    EXPECT_EQ(writeProperty(lines, CFG_DiPmintValueOfPorts, uint8_t(1)), Success);
+    EXPECT_EQ(writeProperty(lines, CFG_DiPmintEnabledChannels, std::array<uint8_t, 8>{1}), Success);
+    card.module<sim::DigitalLines>()->connect(0, uint8_t(1));
     snapshot = heard.next();
     EXPECT_EQ(snapshot.Id, EvtDiPmintPort000);
     EXPECT_THAT(Words(snapshot.Data, snapshot.Data + snapshot.Length), ElementsAre(0, 11, 0, 33));

@@ -37,9 +37,9 @@ void BufferedCounters::moveOn(uint32_t counter, uint32_t position, uint32_t samp
     }
     const uint64_t next = ringWord(counter, position) + uint64_t(samples) * sampleWords(counter);
     if (next >= length) {
-        m_kernel.store(ringField(counter, m_buffered.ring.wrapped), wrapped);
+        m_kernel.setWord(ringField(counter, m_buffered.ring.wrapped), wrapped);
     }
-    m_kernel.store(ringField(counter, position), uint32_t(next % length));
+    m_kernel.setWord(ringField(counter, position), uint32_t(next % length));
 }
 
 // ---------------------------------------------------------------------------------------------

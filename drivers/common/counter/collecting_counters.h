@@ -3,8 +3,6 @@
 #ifndef COLLECTING_COUNTERS_H
 #define COLLECTING_COUNTERS_H
 
-#include <math.h>
-
 #include <optional>
 
 #include "drivers/common/counter/counter_module.h"
@@ -49,17 +47,6 @@ constexpr Conversion pulseTime(double shortest)
         .highest = {1, 39'999'999},
         .toCode = [](double seconds) { return seconds / 2.5e-8 - 1; },
         .toValue = [](double code) { return (code + 1) * 2.5e-8; },
-    };
-}
-
-// Of the PCI cards
-constexpr Conversion filterTime(double shortest)
-{
-    return {
-        .lowest = {shortest, 0},
-        .highest = {105, 22},
-        .toCode = [](double time) { return log2(time / 25e-6) + 0.5; },
-        .toValue = [](double exponent) { return exponent == 22 ? 105 : 25 * exp2(exponent) / 1e6; },
     };
 }
 

@@ -5,15 +5,9 @@
 
 namespace {
 
-// Also puts the limit into the caller's buffer where the device does so.
-ErrorCode encodeElement(const PropertyAccess& access, uint32_t position, double value,
-                        const Conversion& conversion, uint32_t& code)
+void correctCaller(const PropertyAccess& access, uint32_t position, double value)
 {
-    const ErrorCode result = conversion.encode(value, code);
-    if (result != Success && conversion.correctsCaller) {
-        memcpy(static_cast<uint8_t*>(access.buffer) + position * sizeof value, &value, sizeof value);
-    }
-    return result;
+    memcpy(static_cast<uint8_t*>(access.buffer) + position * sizeof value, &value, sizeof value);
 }
 
 } // namespace
@@ -98,8 +92,11 @@ ErrorCode CounterModule::writeReals(const PropertyAccess& access, const Conversi
     Words codes = {};
     ErrorCode verdict = Success;
     for (uint32_t counter = 0; counter < m_count; counter++) {
-        if (ErrorCode warning = encodeElement(access, counter, values[counter], conversion, codes[counter])) {
+        if (ErrorCode warning = conversion.encode(values[counter], codes[counter])) {
             verdict = warning;
+            if (conversion.correctsCaller) {
+                correctCaller(access, counter, values[counter]);
+            }
         }
         if (conversion.inHalves) {
             codes[m_count + counter] = codes[counter] / 2;
@@ -161,7 +158,7 @@ ErrorCode CounterModule::readFilterTime(const PropertyAccess& access) const
     for (uint32_t i = 0; i < filter.codes; i++) {
         const uint32_t code =
             filter.codeSize == 1 ? m_kernel.read<uint8_t>(filter.time + i) : wordOf(i, filter.time);
-        times[i] = filter.conversion.toValue(code);
+        times[i] = filter.scale->timeOf(code);
     }
     return filter.readsBytes
                ? DefCopyPtr(times, filter.codes * uint32_t(sizeof *times), access.buffer, access.size)
@@ -175,8 +172,10 @@ ErrorCode CounterModule::writeFilterTime(const PropertyAccess& access)
     if (ErrorCode result = access.take(time)) {
         return result;
     }
-    uint32_t code = 0;
-    const ErrorCode verdict = encodeElement(access, 0, time, filter.conversion, code);
+    const auto [code, verdict] = filter.scale->choose(time);
+    if (const auto [shortest, longest] = filter.corrections; verdict != Success && longest != 0) {
+        correctCaller(access, 0, time > longest ? longest : shortest);
+    }
     Words codes = {};
     std::fill_n(codes.begin(), std::min(filter.codes, filter.announced), code);
     return applySetting(access, filter.announced, codes, verdict);

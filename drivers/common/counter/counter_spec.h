@@ -6,6 +6,7 @@
 
 #include "drivers/common/counter/counter_setting.h"
 #include "drivers/common/device/event_set.h"
+#include "drivers/common/digital/block_time.h"
 
 // What the counters can be started for, as in `.functions = functions(CapEventCounter, CapFreqMeter)`.
 constexpr uint32_t functions(auto... capabilities)
@@ -20,8 +21,14 @@ struct CounterFilterSpec {
     uint32_t codes = 0;
     uint32_t codeSize = sizeof(uint32_t); // or one byte
     uint32_t announced = 0;               // the count that the request for the time names
-    Conversion conversion = {};
+    const BlockTimeScale* scale = nullptr;
     bool readsBytes = false; // a short buffer gets the bytes that fit, not just whole times
+
+    // What replaces a time beyond the scale in the caller's buffer
+    struct {
+        double shortest = 0;
+        double longest = 0;
+    } corrections = {};
 };
 
 // What has a default is left out where a device does not have it.

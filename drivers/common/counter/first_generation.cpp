@@ -16,7 +16,26 @@ constexpr double kTick = 2.5e-8;
 constexpr uint32_t kLongestFastPeriod = 1142; // ticks
 constexpr double kCollectionsPerSecond = 64;  // for a fast signal
 
+constexpr Conversion kFilterTime = {
+    .lowest = {0.001, 1},
+    .highest = {0.255, 255},
+    .toCode = [](double time) { return time * 1000 + 0.5; },
+    .toValue = [](double code) { return std::clamp(code, 1.0, 255.0) / 1000; },
+};
+
 } // namespace
+
+BlockTimeScale::Choice firstGeneration::FilterTimes::choose(double time) const
+{
+    Choice choice = {};
+    choice.answer = kFilterTime.encode(time, choice.code);
+    return choice;
+}
+
+double firstGeneration::FilterTimes::timeOf(uint32_t code) const
+{
+    return kFilterTime.toValue(code);
+}
 
 bool FirstGenerationCounters::Measurement::hasOverflowed() const
 {

@@ -27,12 +27,14 @@ constexpr Conversion kPulseTime = {
     .beyondLimits = Success,
 };
 
-constexpr Conversion kFilterTime = {
-    .lowest = {0.001, 1},
-    .highest = {0.255, 255},
-    .toCode = [](double time) { return time * 1000 + 0.5; },
-    .toValue = [](double code) { return std::clamp(code, 1.0, 255.0) / 1000; },
+// The code counts thousandths. Unlike the digital inputs' filter, this one tests a time before rounding it.
+class FilterTimes final : public BlockTimeScale {
+public:
+    Choice choose(double time) const override;
+    double timeOf(uint32_t code) const override;
 };
+
+constexpr FilterTimes kFilterTimes;
 
 template <SignalDrop... further>
 constexpr WordRule ownOrSharedGate = ownOr<SignalCounterGate0, SignalSharedGate0, SignalSharedGate0 + 1,

@@ -83,7 +83,7 @@ constexpr CounterSpec multifunctionCounters(const MultifunctionBlock& block)
                    .time = block.filterTime,
                    .codes = 2,
                    .announced = 2,
-                   .conversion = kFilterTime,
+                   .scale = &kFilterTimes,
                    .readsBytes = true},
         .events = {block.eventWords, kMultifunctionEvents},
         .otherEvents = {block.eventWords, kEventsOfOtherModules},

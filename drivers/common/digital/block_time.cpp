@@ -33,7 +33,7 @@ double EvenTimes::timeOf(uint32_t code) const
 BlockTimeScale::Choice DoublingTimes::choose(double time) const
 {
     const double limited = limit(time);
-    return {uint32_t(std::log2(limited / m_sheet.unit) + 0.5),
+    return {uint32_t(std::max(0.0, std::log2(limited / m_sheet.unit) + 0.5)),
             limited == time ? Success : WarningPropValueOutOfRange};
 }
 
