@@ -122,7 +122,7 @@ const Value& find(const Line& line, const std::map<std::string, Value>& values, 
 template <class... Values>
 void run(const std::string& sql, const Values&... values)
 {
-    if (!Statement(sql, values...).finish()) {
+    if (Statement(sql, values...).finish() != Success) {
         throw std::runtime_error("refused by the database: " + sql);
     }
 }

@@ -1,6 +1,7 @@
 // The device table of the configuration database: one row for each device that the machine has or had.
 #include <string.h>
 
+#include "user/first_description.h"
 #include "user/wide_text.h"
 #include "user/zelutil.h"
 #include "userbase/look_up.h"
@@ -48,8 +49,8 @@ void fillRecord(const Statement& row, DEVICE_RECORD_EX& record)
 template <class Record>
 ErrorCode queryDevices(QueryType type, const char* key, uint32_t* count, Record* records)
 {
-    static const std::string conditions[] = {
-        "?1 IS ?1",
+    constexpr const char* kConditions[] = {
+        "TRUE",
         "DeviceNumber = ?1",
         "ifnull(Description, '') = ?1 COLLATE NOCASE",
         "ifnull(DevicePath, '') = ?1 COLLATE NOCASE",
@@ -61,7 +62,8 @@ ErrorCode queryDevices(QueryType type, const char* key, uint32_t* count, Record*
     if (type < QueryAll || type > QueryByPath) {
         return ErrorParamNotSpted;
     }
-    Statement row("SELECT * FROM device_map WHERE " + conditions[type], key);
+    const std::string sql = std::string("SELECT * FROM device_map WHERE ") + kConditions[type];
+    Statement row = type == QueryAll ? Statement(sql) : Statement(sql, key);
     while (row.next()) {
         if (*count == capacity) {
             return ErrorBufferTooSmall;
@@ -71,7 +73,7 @@ ErrorCode queryDevices(QueryType type, const char* key, uint32_t* count, Record*
     if (type == QueryByNumber && *count == 0) {
         return ErrorDeviceNotExist;
     }
-    return row.failed() ? ErrorConfigDataLost : Success;
+    return row.finish(Success);
 }
 
 ErrorCode addDevice(const DEVICE_HWINFO_EX& device, const char* path, const std::string& description,
@@ -94,26 +96,16 @@ ErrorCode addDevice(const DEVICE_HWINFO_EX& device, const char* path, const std:
                      std::string(fieldText(device.DriverName)), path,
                      std::string(leading(description, MAX_DEVICE_DESC_LEN - 1)));
     const int32_t taken = insert.next() ? insert.number(0) : -1;
-    if (!insert.finish()) {
-        return ErrorConfigDataLost;
+    if (ErrorCode result = insert.finish()) {
+        return result;
     }
     *deviceNumber = taken;
     return taken < 0 ? ErrorDriverCountExceedLimit : Success;
 }
 
-std::string modelOf(const DEVICE_HWINFO_EX& device)
-{
-    return std::string(fieldText(device.DeviceName));
-}
-
 Statement deviceRow(int32_t deviceNumber)
 {
     return Statement("SELECT * FROM device_map WHERE DeviceNumber = ?1", deviceNumber);
-}
-
-ErrorCode write(Statement&& statement)
-{
-    return statement.finish() ? Success : ErrorConfigDataLost;
 }
 
 } // namespace
@@ -126,111 +118,117 @@ ErrorCode CloseOrvelloConfigDB()
 
 ErrorCode EnumDeviceInfoDB(int32_t* index, int32_t* active, int32_t* deviceNumber, char* description)
 {
-    if (!index || !active || !deviceNumber) {
-        return ErrorBufferIsNull;
-    }
-    *active = 0;
-    *deviceNumber = -1;
-    if (description) {
-        *description = '\0';
-    }
-    Statement row("SELECT * FROM device_map");
-    while (row.next()) {
-        if (*index > 0) {
-            --*index;
-            continue;
+    return guarded([&] {
+        if (!index || !active || !deviceNumber) {
+            return ErrorBufferIsNull;
         }
-        *active = row.number(DFI_ACTIVE);
-        *deviceNumber = row.number(DFI_DEVNUM);
+        *active = 0;
+        *deviceNumber = -1;
         if (description) {
-            copyText(std::string(leading(row.text(DFI_DESC), MAX_DEVICE_DESC_LEN - 1)), description);
+            *description = '\0';
         }
-        break;
-    }
-    return *deviceNumber == -1 ? ErrorDeviceNotExist : Success;
+        Statement row("SELECT * FROM device_map");
+        while (*index >= 0 && row.next()) {
+            if (*index > 0) {
+                --*index;
+                continue;
+            }
+            *active = row.number(DFI_ACTIVE);
+            *deviceNumber = row.number(DFI_DEVNUM);
+            if (description) {
+                copyText(std::string(leading(row.text(DFI_DESC), MAX_DEVICE_DESC_LEN - 1)), description);
+            }
+            break;
+        }
+        return *deviceNumber == -1 ? ErrorDeviceNotExist : Success;
+    });
 }
 
 ErrorCode QueryDeviceInfoADB(QueryType type, const char* key, uint32_t* count, DEVICE_RECORD* records)
 {
-    return queryDevices(type, key, count, records);
+    return guarded([&] { return queryDevices(type, key, count, records); });
 }
 
 ErrorCode QueryDeviceInfoADBEx(QueryType type, const char* key, uint32_t* count, DEVICE_RECORD_EX* records)
 {
-    return queryDevices(type, key, count, records);
+    return guarded([&] { return queryDevices(type, key, count, records); });
 }
 
 ErrorCode QueryDeviceInfoDB(QueryType type, const wchar_t* key, uint32_t* count, DEVICE_RECORD* records)
 {
-    return queryDevices(type, toUtf8(key ? key : L"").c_str(), count, records);
+    return guarded([&] { return queryDevices(type, toUtf8(key ? key : L"").c_str(), count, records); });
 }
 
 ErrorCode QueryDeviceInfoDBEx(QueryType type, const wchar_t* key, uint32_t* count, DEVICE_RECORD_EX* records)
 {
-    return queryDevices(type, toUtf8(key ? key : L"").c_str(), count, records);
+    return guarded([&] { return queryDevices(type, toUtf8(key ? key : L"").c_str(), count, records); });
 }
 
 ErrorCode AllocDeviceNumberDB(const DEVICE_HWINFO_EX& hwinfo, const char* devicePath, int32_t* deviceNumber)
 {
-    std::string description(fieldText(hwinfo.Description));
-    if (description.empty()) {
-        description = modelOf(hwinfo) + ",BID#" + std::to_string(int32_t(hwinfo.BoardId));
-    }
-    return addDevice(hwinfo, devicePath, description, deviceNumber);
+    return guarded([&] { return addDevice(hwinfo, devicePath, firstDescription(hwinfo), deviceNumber); });
 }
 
 ErrorCode AllocDeviceNumberDBForAudio(const DEVICE_HWINFO_EX& hwinfo, const char* devicePath,
                                       const char* text, int32_t* deviceNumber)
 {
-    return addDevice(hwinfo, devicePath, modelOf(hwinfo) + ", " + (text ? text : ""), deviceNumber);
+    return guarded([&] {
+        return addDevice(hwinfo, devicePath,
+                         std::string(fieldText(hwinfo.DeviceName)) + ", " + (text ? text : ""), deviceNumber);
+    });
 }
 
 ErrorCode FreeDeviceNumberDB(int32_t deviceNumber)
 {
-    return write(Statement("DELETE FROM device_map WHERE DeviceNumber = ?1", deviceNumber));
+    return guarded(
+        [&] { return Statement("DELETE FROM device_map WHERE DeviceNumber = ?1", deviceNumber).finish(); });
 }
 
 ErrorCode FindDeviceNumberDB(const DEVICE_HWINFO_EX& hwinfo, int32_t* deviceNumber)
 {
-    if (!deviceNumber) {
-        return ErrorBufferIsNull;
-    }
-    *deviceNumber = -1;
-    if (hwinfo.BoardId != 0) {
-        Statement row("SELECT * FROM device_map WHERE ProductID = ?1 AND BoardID = ?2", hwinfo.ProductId,
-                      hwinfo.BoardId);
-        if (row.next()) {
-            if (row.number(DFI_ACTIVE) != 0) {
-                return ErrorFixNumberConflict;
+    return guarded([&] {
+        if (!deviceNumber) {
+            return ErrorBufferIsNull;
+        }
+        *deviceNumber = -1;
+        if (hwinfo.BoardId != 0) {
+            Statement row("SELECT * FROM device_map WHERE ProductID = ?1 AND BoardID = ?2", hwinfo.ProductId,
+                          hwinfo.BoardId);
+            if (row.next()) {
+                if (row.number(DFI_ACTIVE) != 0) {
+                    return ErrorFixNumberConflict;
+                }
+                *deviceNumber = row.number(DFI_DEVNUM);
+            } else if (ErrorCode failure = row.finish(Success)) {
+                return failure;
+            }
+        }
+        if (*deviceNumber == -1) {
+            Statement row(
+                "SELECT * FROM device_map WHERE ProductID = ?1 AND BusSlot = ?2 AND ifnull(Active, 0) = 0",
+                hwinfo.ProductId, hwinfo.BusSlot);
+            if (!row.next()) {
+                const ErrorCode failure = row.finish(Success);
+                return failure ? failure : ErrorDeviceNotExist;
             }
             *deviceNumber = row.number(DFI_DEVNUM);
-        } else if (row.failed()) {
-            return ErrorConfigDataLost;
         }
-    }
-    if (*deviceNumber == -1) {
-        Statement row(
-            "SELECT * FROM device_map WHERE ProductID = ?1 AND BusSlot = ?2 AND ifnull(Active, 0) = 0",
-            hwinfo.ProductId, hwinfo.BusSlot);
-        if (!row.next()) {
-            return row.failed() ? ErrorConfigDataLost : ErrorDeviceNotExist;
-        }
-        *deviceNumber = row.number(DFI_DEVNUM);
-    }
-    Statement("UPDATE device_map SET DriverSPEC = ?1 WHERE DeviceNumber = ?2 AND DriverSPEC IS NOT ?1",
-              hwinfo.DriverSpec, *deviceNumber)
-        .finish();
-    return Success;
+        Statement("UPDATE device_map SET DriverSPEC = ?1 WHERE DeviceNumber = ?2 AND DriverSPEC IS NOT ?1",
+                  hwinfo.DriverSpec, *deviceNumber)
+            .finish();
+        return Success;
+    });
 }
 
 ErrorCode UpdateDeviceInfoDB(const DEVICE_HWINFO_EX& hwinfo, const char* devicePath)
 {
-    if (hwinfo.DeviceNumber >= DEVICE_NUMBER_COUNT) {
-        return ErrorDeviceUnrecognized;
-    }
-    // What the user and the start-up functions have set stays with the device, but not with the number:
-    // another product under it starts anew.
-    return write(Statement(R"(
+    return guarded([&] {
+        if (hwinfo.DeviceNumber >= DEVICE_NUMBER_COUNT) {
+            return ErrorDeviceUnrecognized;
+        }
+        // What the user and the start-up functions have set stays with the device, but not with the number:
+        // another product under it starts anew.
+        return Statement(R"(
         INSERT INTO device_map(DeviceNumber, ProductID, BoardID, BusSlot, Active, TerminalBoard, DriverSPEC,
                                DriverName, DevicePath)
         VALUES(?1, ?2, ?3, ?4, 1, 0, ?5, ?6, ?7)
@@ -242,48 +240,56 @@ ErrorCode UpdateDeviceInfoDB(const DEVICE_HWINFO_EX& hwinfo, const char* deviceP
             Parameter = iif(ProductID = excluded.ProductID, Parameter, NULL),
             FusionID = iif(ProductID = excluded.ProductID, FusionID, NULL),
             TreePath = iif(ProductID = excluded.ProductID, TreePath, NULL))",
-                           hwinfo.DeviceNumber, hwinfo.ProductId, hwinfo.BoardId, hwinfo.BusSlot,
-                           hwinfo.DriverSpec, std::string(fieldText(hwinfo.DriverName)), devicePath));
+                         hwinfo.DeviceNumber, hwinfo.ProductId, hwinfo.BoardId, hwinfo.BusSlot,
+                         hwinfo.DriverSpec, std::string(fieldText(hwinfo.DriverName)), devicePath)
+            .finish();
+    });
 }
 
 // Removes what other generations of drivers have left. Without a database there is nothing to remove.
 ErrorCode ResyncDeviceInfoDB()
 {
-    Statement rows("DELETE FROM device_map WHERE DriverSPEC != ?1", DRVSPEC_OV4);
-    rows.finish();
-    return rows.failed() ? ErrorConfigDataLost : Success;
+    return guarded([&] {
+        return Statement("DELETE FROM device_map WHERE DriverSPEC != ?1", DRVSPEC_OV4).finish(Success);
+    });
 }
 
 ErrorCode UpdateDeviceFieldADB(int32_t deviceNumber, const char* field, const char* text)
 {
-    return write(
-        Statement("UPDATE device_map SET " + quotedName(field) + " = ?1 WHERE ?2 = -1 OR DeviceNumber = ?2",
-                  text, deviceNumber));
+    return guarded([&] {
+        return Statement("UPDATE device_map SET " + quotedName(field) +
+                             " = ?1 WHERE ?2 = -1 OR DeviceNumber = ?2",
+                         text, deviceNumber)
+            .finish();
+    });
 }
 
 ErrorCode UpdateDeviceFieldDB(int32_t deviceNumber, const char* field, const wchar_t* text)
 {
-    return UpdateDeviceFieldADB(deviceNumber, field, toUtf8(text ? text : L"").c_str());
+    return guarded(
+        [&] { return UpdateDeviceFieldADB(deviceNumber, field, toUtf8(text ? text : L"").c_str()); });
 }
 
 ErrorCode UpdateDeviceFieldI32DB(int32_t deviceNumber, const char* field, int32_t value)
 {
-    return UpdateDeviceFieldADB(deviceNumber, field, std::to_string(value).c_str());
+    return guarded([&] { return UpdateDeviceFieldADB(deviceNumber, field, std::to_string(value).c_str()); });
 }
 
 ErrorCode QueryDeviceFieldADB(int32_t deviceNumber, const char* field, uint32_t* size, char* text)
 {
-    return lookUpText(deviceRow(deviceNumber), field, ErrorDeviceNotExist, size, text);
+    return guarded(
+        [&] { return lookUpText(deviceRow(deviceNumber), field, ErrorDeviceNotExist, size, text); });
 }
 
 ErrorCode QueryDeviceFieldDB(int32_t deviceNumber, const char* field, uint32_t* size, wchar_t* text)
 {
-    return lookUpText(deviceRow(deviceNumber), field, ErrorDeviceNotExist, size, text);
+    return guarded(
+        [&] { return lookUpText(deviceRow(deviceNumber), field, ErrorDeviceNotExist, size, text); });
 }
 
 ErrorCode QueryDeviceFieldI32DB(int32_t deviceNumber, const char* field, int32_t* value)
 {
-    return lookUpNumber(deviceRow(deviceNumber), field, ErrorDeviceNotExist, value);
+    return guarded([&] { return lookUpNumber(deviceRow(deviceNumber), field, ErrorDeviceNotExist, value); });
 }
 
 int32_t DeviceUpdateDescription(uint32_t boardId, const wchar_t* source, wchar_t* target)
@@ -304,13 +310,15 @@ int32_t DeviceUpdateDescription(uint32_t boardId, const wchar_t* source, wchar_t
 
 ErrorCode DeviceSetDescription(int32_t deviceNumber, uint32_t size, const wchar_t* description)
 {
-    if (!description) {
-        return ErrorBufferIsNull;
-    }
-    const size_t room = std::min<size_t>(size / sizeof(wchar_t), MAX_DEVICE_DESC_LEN - 1);
-    std::wstring text(description, wcsnlen(description, room));
-    std::replace(text.begin(), text.end(), L'/', L'-');
-    return UpdateDeviceFieldDB(deviceNumber, DFN_DESC, text.c_str());
+    return guarded([&] {
+        if (!description) {
+            return ErrorBufferIsNull;
+        }
+        const size_t room = std::min<size_t>(size / sizeof(wchar_t), MAX_DEVICE_DESC_LEN - 1);
+        std::wstring text(description, wcsnlen(description, room));
+        std::replace(text.begin(), text.end(), L'/', L'-');
+        return UpdateDeviceFieldDB(deviceNumber, DFN_DESC, text.c_str());
+    });
 }
 
 ErrorCode DeviceGetDescription(int32_t deviceNumber, uint32_t* size, wchar_t* description)

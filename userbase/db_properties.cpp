@@ -2,6 +2,7 @@
 // the text form of values.
 #include <string.h>
 
+#include <optional>
 #include <vector>
 
 #include "user/wide_text.h"
@@ -30,22 +31,13 @@ Statement storedValue(uint32_t productId, uint32_t category, uint32_t id)
                      int32_t(category), int32_t(id));
 }
 
-// Bytes of one element; a buffer receives whole ones only.
-constexpr uint32_t kElementSizes[ValueTypeCount] = {1, 2, 4, 8, 4, 8, sizeof(wchar_t), sizeof(MathInterval)};
-
-// The binary form of a stored text.
-ErrorCode decode(uint32_t id, const std::string& text, std::vector<uint8_t>& value, uint32_t& elementSize)
+// `ValueTypeCount` for a property that has no row, or no known type.
+ErrorCode findType(uint32_t id, ValueType& type)
 {
-    uint32_t type = 0;
-    if (text.empty()) {
-        return ErrorParamNotSpted;
-    }
-    if (PropIdToAttrI32DB(id, PROPATTR_TYPE, &type) != Success || type >= ValueTypeCount) {
-        return ErrorPropNotSpted;
-    }
-    value = valueFromText(int32_t(type), text);
-    elementSize = kElementSizes[type];
-    return Success;
+    Statement row = attributesOf(id);
+    type = row.next() ? ValueType(std::min<uint32_t>(row.number(PROPATTR_TYPE), ValueTypeCount))
+                      : ValueTypeCount;
+    return row.finish();
 }
 
 ErrorCode encode(uint32_t id, uint32_t size, const void* value, std::string& text)
@@ -53,10 +45,20 @@ ErrorCode encode(uint32_t id, uint32_t size, const void* value, std::string& tex
     if (!value || size == 0) {
         return ErrorParamNotSpted;
     }
-    uint32_t type = ValueTypeCount;
-    PropIdToAttrI32DB(id, PROPATTR_TYPE, &type);
-    text = textFromValue(int32_t(type), value, size);
+    ValueType type = ValueTypeCount;
+    if (findType(id, type) != Success) {
+        return ErrorPropNotSpted;
+    }
+    text = textFromValue(type, value, size);
     return Success;
+}
+
+// 0 is a text of any length. The statement has ended when this returns: beside one that stands on a row, an
+// update would not wait for another process.
+std::optional<uint32_t> storedSize(uint32_t productId, uint32_t category, uint32_t id)
+{
+    Statement row = storedValue(productId, category, id);
+    return row.next() ? std::optional(uint32_t(row.number(0))) : std::nullopt;
 }
 
 // `length` counts characters, with the terminator.
@@ -78,168 +80,199 @@ ErrorCode answerText(const std::basic_string<Character>& source, uint32_t* lengt
 
 ErrorCode EnumSupportedProductDB(SupportedProductCallback callback, void* user)
 {
-    if (!callback) {
-        return ErrorParamNotSpted;
-    }
-    // The callback may wait for a thread that needs the database, so it runs after the walk.
-    std::vector<std::string> texts;
-    {
-        Statement row("SELECT * FROM supp_product");
-        while (row.next()) {
-            for (int column = 0; column < kProductTexts; column++) {
-                texts.push_back(row.text(column));
+    return guarded([&] {
+        if (!callback) {
+            return ErrorParamNotSpted;
+        }
+        // The callback may wait for a thread that needs the database, so it runs after the walk.
+        std::vector<std::string> texts;
+        {
+            Statement row("SELECT * FROM supp_product");
+            while (row.next()) {
+                for (int column = 0; column < kProductTexts; column++) {
+                    texts.push_back(row.text(column));
+                }
+            }
+            if (ErrorCode failure = row.finish(Success)) {
+                return failure;
             }
         }
-    }
-    for (size_t first = 0; first < texts.size(); first += kProductTexts) {
-        const char* columns[kProductTexts];
-        for (int column = 0; column < kProductTexts; column++) {
-            columns[column] = texts[first + column].c_str();
+        for (size_t first = 0; first < texts.size(); first += kProductTexts) {
+            const char* columns[kProductTexts];
+            for (int column = 0; column < kProductTexts; column++) {
+                columns[column] = texts[first + column].c_str();
+            }
+            if (callback(columns, user) != 0) {
+                break;
+            }
         }
-        if (callback(columns, user) != 0) {
-            break;
-        }
-    }
-    return Success;
+        return Success;
+    });
 }
 
 ErrorCode QueryDeviceBusTypeDB(uint32_t productId, uint32_t* size, char* text)
 {
-    return lookUpText(Statement("SELECT Bus FROM supp_product WHERE Model = ?1", productModel(productId)),
-                      "Bus", ErrorParamNotSpted, size, text);
+    return guarded([&] {
+        return lookUpText(Statement("SELECT Bus FROM supp_product WHERE Model = ?1", productModel(productId)),
+                          "Bus", ErrorParamNotSpted, size, text);
+    });
 }
 
 ErrorCode QueryMiscField(const char* name, uint32_t* size, char* value)
 {
-    return lookUpText(Statement("SELECT Value FROM misc WHERE Name = ?1", name), "Value", ErrorParamNotSpted,
-                      size, value);
+    return guarded([&] {
+        return lookUpText(Statement("SELECT Value FROM misc WHERE Name = ?1", name), "Value",
+                          ErrorParamNotSpted, size, value);
+    });
 }
 
 ErrorCode PropIdToAttrDB(uint32_t id, const char* field, uint32_t* size, char* text)
 {
-    return lookUpText(attributesOf(id), field, ErrorPropNotSpted, size, text);
+    return guarded([&] { return lookUpText(attributesOf(id), field, ErrorPropNotSpted, size, text); });
 }
 
 ErrorCode PropIdToAttrI32DB(uint32_t id, const char* field, uint32_t* value)
 {
-    return lookUpNumber(attributesOf(id), field, ErrorPropNotSpted, value);
+    return guarded([&] { return lookUpNumber(attributesOf(id), field, ErrorPropNotSpted, value); });
 }
 
 ErrorCode PropSymToAttrDB(const char* symbol, const char* field, uint32_t* size, char* text)
 {
-    return lookUpText(attributesOf(symbol), field, ErrorPropNotSpted, size, text);
+    return guarded([&] { return lookUpText(attributesOf(symbol), field, ErrorPropNotSpted, size, text); });
 }
 
 ErrorCode PropSymToAttrI32DB(const char* symbol, const char* field, uint32_t* value)
 {
-    return lookUpNumber(attributesOf(symbol), field, ErrorPropNotSpted, value);
+    return guarded([&] { return lookUpNumber(attributesOf(symbol), field, ErrorPropNotSpted, value); });
 }
 
 ErrorCode PropReadValueDB(uint32_t productId, uint32_t category, uint32_t id, uint32_t* size, void* buffer)
 {
-    Statement row = storedValue(productId, category, id);
-    return row.next() ? PropStringToValueA(id, row.text(1).c_str(), size, buffer) : ErrorPropNotSpted;
+    return guarded([&] {
+        Statement row = storedValue(productId, category, id);
+        return row.next() ? PropStringToValueA(id, row.text(1).c_str(), size, buffer) : ErrorPropNotSpted;
+    });
 }
 
 ErrorCode PropWriteValueDB(uint32_t productId, uint32_t category, uint32_t id, uint32_t size,
                            const void* value)
 {
-    if (!value) {
-        return ErrorBufferIsNull;
-    }
-    uint32_t attribute = PROPACCESS_READONLY;
-    PropIdToAttrI32DB(id, PROPATTR_ATTR, &attribute);
-    if (!(attribute & PROPACCESS_READWRITE)) {
-        return ErrorPropReadOnly;
-    }
-    Statement row = storedValue(productId, category, id);
-    if (!row.next()) {
-        return ErrorFuncNotSpted;
-    }
-    const uint32_t storedSize = uint32_t(row.number(0)); // 0: a text of any length
-    if (size < storedSize) {
-        return ErrorBufferTooSmall;
-    }
-    std::string text;
-    if (ErrorCode result = encode(id, storedSize ? storedSize : size, value, text)) {
-        return result;
-    }
-    Statement update("UPDATE " + productTable(productId) + " SET Value = ?1 WHERE Category = ?2 AND ID = ?3",
-                     text, int32_t(category), int32_t(id));
-    return update.finish() ? Success : ErrorUndefined;
+    return guarded([&] {
+        if (!value) {
+            return ErrorBufferIsNull;
+        }
+        uint32_t attribute = PROPACCESS_READONLY;
+        lookUpNumber(attributesOf(id), PROPATTR_ATTR, ErrorPropNotSpted, &attribute);
+        if (!(attribute & PROPACCESS_READWRITE)) {
+            return ErrorPropReadOnly;
+        }
+        const std::optional<uint32_t> stored = storedSize(productId, category, id);
+        if (!stored) {
+            return ErrorFuncNotSpted;
+        }
+        if (size < *stored) {
+            return ErrorBufferTooSmall;
+        }
+        std::string text;
+        if (ErrorCode result = encode(id, *stored ? *stored : size, value, text)) {
+            return result;
+        }
+        Statement update("UPDATE " + productTable(productId) +
+                             " SET Value = ?1 WHERE Category = ?2 AND ID = ?3",
+                         text, int32_t(category), int32_t(id));
+        return update.finish() == Success ? Success : ErrorUndefined;
+    });
 }
 
 ErrorCode PropEnumerateDB(uint32_t productId, uint32_t category, StoredPropertyCallback callback, void* user)
 {
-    if (!callback) {
-        return ErrorParamNotSpted;
-    }
-    struct Stored {
-        uint32_t id;
-        int32_t replay;
-        std::vector<uint8_t> value;
-    };
-    // As for products, the callback runs after the walk.
-    std::vector<Stored> properties;
-    {
-        Statement row("SELECT * FROM " + productTable(productId) + " WHERE ?1 IN (-1, Category)",
-                      int32_t(category));
-        while (row.next()) {
-            Stored stored = {uint32_t(row.number(1)), row.number(2), {}};
-            uint32_t elementSize;
-            if (decode(stored.id, row.text(4), stored.value, elementSize) == Success) {
-                properties.push_back(std::move(stored));
+    return guarded([&] {
+        if (!callback) {
+            return ErrorParamNotSpted;
+        }
+        struct Stored {
+            uint32_t id;
+            int32_t replay;
+            std::vector<uint8_t> value;
+        };
+        // As for products, the callback runs after the walk.
+        std::vector<Stored> properties;
+        {
+            Statement row("SELECT * FROM " + productTable(productId) + " WHERE ?1 IN (-1, Category)",
+                          int32_t(category));
+            while (row.next()) {
+                const uint32_t id = uint32_t(row.number(1));
+                const std::string text = row.text(4);
+                ValueType type = ValueTypeCount;
+                if (ErrorCode failure = findType(id, type)) {
+                    return failure;
+                }
+                if (type != ValueTypeCount && !text.empty()) {
+                    properties.push_back({id, row.number(2), valueFromText(type, text)});
+                }
+            }
+            if (ErrorCode failure = row.finish(Success)) {
+                return failure;
             }
         }
-    }
-    for (Stored& stored : properties) {
-        callback(category, stored.id, stored.replay, uint32_t(stored.value.size()), stored.value.data(),
-                 user);
-    }
-    return Success;
+        for (Stored& stored : properties) {
+            callback(category, stored.id, stored.replay, uint32_t(stored.value.size()), stored.value.data(),
+                     user);
+        }
+        return Success;
+    });
 }
 
 ErrorCode PropStringToValueA(uint32_t id, const char* text, uint32_t* size, void* buffer)
 {
-    if (!size) {
-        return ErrorBufferIsNull;
-    }
-    std::vector<uint8_t> value;
-    uint32_t elementSize = 0;
-    if (ErrorCode result = decode(id, text ? text : "", value, elementSize)) {
-        return result;
-    }
-    const uint32_t capacity = std::exchange(*size, uint32_t(value.size()));
-    if (!buffer) {
-        return Success;
-    }
-    // A short buffer receives the whole elements that fit.
-    const uint32_t fitting = std::min(capacity / elementSize * elementSize, *size);
-    std::copy_n(value.begin(), fitting, static_cast<uint8_t*>(buffer));
-    return fitting < *size ? ErrorBufferTooSmall : Success;
+    return guarded([&] {
+        if (!size) {
+            return ErrorBufferIsNull;
+        }
+        if (!text || !*text) {
+            return ErrorParamNotSpted;
+        }
+        ValueType type = ValueTypeCount;
+        if (findType(id, type) != Success || type == ValueTypeCount) {
+            return ErrorPropNotSpted;
+        }
+        const std::vector<uint8_t> value = valueFromText(type, text);
+        const uint32_t capacity = std::exchange(*size, uint32_t(value.size()));
+        if (!buffer) {
+            return Success;
+        }
+        // A short buffer receives the whole elements that fit.
+        const uint32_t fitting = std::min(capacity - capacity % elementSize(type), *size);
+        std::copy_n(value.begin(), fitting, static_cast<uint8_t*>(buffer));
+        return fitting < *size ? ErrorBufferTooSmall : Success;
+    });
 }
 
 ErrorCode PropStringToValue(uint32_t id, const wchar_t* text, uint32_t* size, void* buffer)
 {
-    return PropStringToValueA(id, toUtf8(text ? text : L"").c_str(), size, buffer);
+    return guarded([&] { return PropStringToValueA(id, toUtf8(text ? text : L"").c_str(), size, buffer); });
 }
 
 ErrorCode PropValueToStringA(uint32_t id, uint32_t size, const void* value, uint32_t* length, char* text)
 {
-    std::string source;
-    if (!length) {
-        return ErrorBufferIsNull;
-    }
-    const ErrorCode result = encode(id, size, value, source);
-    return result ? result : answerText(source, length, text);
+    return guarded([&] {
+        std::string source;
+        if (!length) {
+            return ErrorBufferIsNull;
+        }
+        const ErrorCode result = encode(id, size, value, source);
+        return result ? result : answerText(source, length, text);
+    });
 }
 
 ErrorCode PropValueToString(uint32_t id, uint32_t size, const void* value, uint32_t* length, wchar_t* text)
 {
-    std::string source;
-    if (!length) {
-        return ErrorBufferIsNull;
-    }
-    const ErrorCode result = encode(id, size, value, source);
-    return result ? result : answerText(toWide(source), length, text);
+    return guarded([&] {
+        std::string source;
+        if (!length) {
+            return ErrorBufferIsNull;
+        }
+        const ErrorCode result = encode(id, size, value, source);
+        return result ? result : answerText(toWide(source), length, text);
+    });
 }

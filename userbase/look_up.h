@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "user/guarded.h"
 #include "userbase/sqlite_wrapper.h"
 #include "zelkctrl.h"
 
@@ -22,12 +23,15 @@ inline void copyText(const std::string& stored, wchar_t* text)
     *std::copy(wide.begin(), wide.end(), text) = L'\0';
 }
 
+// Callers of these two are promised `absent` for a database that fails, too: they must not take it for proof
+// that there is no such row. What depends on that asks `Statement::finish`.
+
 // One column of the statement's first row as text, or `absent`. `size` counts the bytes that are stored, with
 // a terminator, for wide text too.
 template <class Character>
 ErrorCode lookUpText(Statement&& row, const char* column, ErrorCode absent, uint32_t* size, Character* text)
 {
-    if (!size) {
+    if (!column || !size) {
         return ErrorBufferIsNull;
     }
     if (!row.next()) {
@@ -51,7 +55,7 @@ ErrorCode lookUpText(Statement&& row, const char* column, ErrorCode absent, uint
 template <class Number>
 ErrorCode lookUpNumber(Statement&& row, const char* column, ErrorCode absent, Number* value)
 {
-    if (!value) {
+    if (!column || !value) {
         return ErrorBufferIsNull;
     }
     if (!row.next()) {

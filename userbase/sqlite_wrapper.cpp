@@ -2,6 +2,7 @@
 
 #include <string.h>
 #include <strings.h>
+#include <unistd.h>
 #include <utility>
 
 #include "user/platform.h"
@@ -32,7 +33,9 @@ std::string format(const char* pattern, uint32_t number)
 
 SQLiteWrapper& SQLiteWrapper::instance()
 {
-    static SQLiteWrapper& wrapper = *new SQLiteWrapper; // never destroyed: threads may outlive main()
+    // Threads may outlive main(). It has nothing to destroy, and closing must need no memory.
+    static_assert(std::is_trivially_destructible_v<SQLiteWrapper>);
+    static SQLiteWrapper wrapper;
     return wrapper;
 }
 
@@ -62,11 +65,11 @@ void Statement::prepare(const std::string& sql)
     sqlite3* connection = SQLiteWrapper::instance().connection();
     if (!connection) {
         m_result = SQLITE_CANTOPEN;
+        m_isWithoutTable = access(zelPlatform.configDatabase, F_OK) != 0;
         return;
     }
     m_result = sqlite3_prepare_v2(connection, sql.c_str(), int(sql.size()), &m_statement, nullptr);
-    const bool missingTable = m_result == SQLITE_ERROR;
-    m_failed = m_result != SQLITE_OK && !missingTable;
+    m_isWithoutTable = m_result == SQLITE_ERROR;
 }
 
 Statement::~Statement()
@@ -74,23 +77,17 @@ Statement::~Statement()
     sqlite3_finalize(m_statement);
 }
 
-void Statement::check(int result)
-{
-    m_result = result;
-    m_failed = result != SQLITE_OK && result != SQLITE_ROW && result != SQLITE_DONE;
-}
-
 void Statement::bind(int position, int32_t value)
 {
     if (m_result == SQLITE_OK) {
-        check(sqlite3_bind_int(m_statement, position, value));
+        m_result = sqlite3_bind_int(m_statement, position, value);
     }
 }
 
 void Statement::bind(int position, const char* value)
 {
     if (m_result == SQLITE_OK) {
-        check(sqlite3_bind_text(m_statement, position, value, -1, SQLITE_TRANSIENT));
+        m_result = sqlite3_bind_text(m_statement, position, value, -1, SQLITE_TRANSIENT);
     }
 }
 
@@ -98,16 +95,19 @@ bool Statement::next()
 {
     // A statement that is stepped past its end would run again.
     if (m_result == SQLITE_OK || m_result == SQLITE_ROW) {
-        check(sqlite3_step(m_statement));
+        m_result = sqlite3_step(m_statement);
     }
     return m_result == SQLITE_ROW;
 }
 
-bool Statement::finish()
+ErrorCode Statement::finish(ErrorCode withoutTable)
 {
     while (next()) {
     }
-    return m_result == SQLITE_DONE;
+    if (m_isWithoutTable) {
+        return withoutTable;
+    }
+    return m_result == SQLITE_DONE ? Success : ErrorConfigDataLost;
 }
 
 int32_t Statement::number(int column) const

@@ -7,6 +7,8 @@
 #include <stdint.h>
 #include <string>
 
+#include "zelkctrl.h"
+
 // The connection opens with the first statement. It never makes the file: without one, each statement fails.
 class SQLiteWrapper {
 public:
@@ -39,10 +41,10 @@ public:
 
     // Goes to the next row, if there is one.
     bool next();
-    // Runs the statement to its end: true when all of it was carried out.
-    bool finish();
-    // True when a database is there but could not be used. A missing table is no failure.
-    bool failed() const { return m_failed; }
+    // Runs the statement to its end and tells how it went: `Success` when all of it was carried out,
+    // `withoutTable` when the table or the whole file isn't there, `ErrorConfigDataLost` when the database
+    // failed. So a row that `next` didn't find is absent only if this answers `Success`.
+    ErrorCode finish(ErrorCode withoutTable = ErrorConfigDataLost);
 
     // Of the current row; a null field reads as 0 or as the empty text.
     int32_t number(int column) const;
@@ -58,13 +60,12 @@ private:
     void bind(int position, int32_t value);
     void bind(int position, const char* value);
     void bind(int position, const std::string& value) { bind(position, value.c_str()); }
-    void check(int result);
     int position(const char* column) const;
 
     std::unique_lock<std::recursive_mutex> m_lock;
     sqlite3_stmt* m_statement = nullptr;
     int m_result = SQLITE_OK;
-    bool m_failed = false;
+    bool m_isWithoutTable = false;
 };
 
 // A column's name as a statement takes it, whatever is in it.

@@ -116,19 +116,32 @@ std::string writeWideText(const void* value, uint32_t size)
 }
 
 struct TextForm {
+    uint32_t elementSize;
     std::vector<uint8_t> (*read)(const std::string& text);
     std::string (*write)(const void* value, uint32_t size);
 };
 
 template <class Element, char separator = ','>
-constexpr TextForm kElements = {readElements<Element, separator>, writeElements<Element, separator>};
+constexpr TextForm kElements = {sizeof(Element), readElements<Element, separator>,
+                                writeElements<Element, separator>};
 
 constexpr TextForm kForms[ValueTypeCount] = {
-    kElements<uint8_t>, kElements<uint16_t>, kElements<uint32_t>,           kElements<uint64_t>,
-    kElements<float>,   kElements<double>,   {readWideText, writeWideText}, kElements<MathInterval, ';'>,
+    kElements<uint8_t>,
+    kElements<uint16_t>,
+    kElements<uint32_t>,
+    kElements<uint64_t>,
+    kElements<float>,
+    kElements<double>,
+    {sizeof(wchar_t), readWideText, writeWideText},
+    kElements<MathInterval, ';'>,
 };
 
 } // namespace
+
+uint32_t elementSize(ValueType type)
+{
+    return kForms[type].elementSize;
+}
 
 std::vector<uint8_t> valueFromText(int32_t type, const std::string& text)
 {

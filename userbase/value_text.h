@@ -20,6 +20,9 @@ enum ValueType : int32_t {
     ValueTypeCount,
 };
 
+// In bytes.
+uint32_t elementSize(ValueType type);
+
 // An element that is no number counts as 0. Other types than those above have no value and no text.
 std::vector<uint8_t> valueFromText(int32_t type, const std::string& text);
 std::string textFromValue(int32_t type, const void* value, uint32_t size);

@@ -1,6 +1,6 @@
 #include "xdev/device_table.h"
 
-std::vector<DEVICE_RECORD_EX> findDevices(QueryType type, const char* key)
+FoundDevices findDevices(QueryType type, const char* key)
 {
     std::vector<DEVICE_RECORD_EX> devices(8);
     uint32_t count = 0;
@@ -13,14 +13,19 @@ std::vector<DEVICE_RECORD_EX> findDevices(QueryType type, const char* key)
     devices.resize(ZelFailed(result) ? 0 : count);
     // Older versions left rows without a number, which would stand for all devices in an update.
     std::erase_if(devices, [](const DEVICE_RECORD& device) { return device.DeviceNumber < 0; });
-    return devices;
+    return {result, std::move(devices)};
 }
 
-std::wstring descriptionOf(int32_t deviceNumber)
+// The rows of `findDevices` have room for 64 bytes only.
+ErrorCode readDescription(int32_t deviceNumber, std::wstring& description)
 {
-    // Capacities count the bytes of the stored text.
-    wchar_t text[4 * MAX_DEVICE_DESC_LEN] = {};
-    uint32_t size = sizeof text;
-    DeviceGetDescription(deviceNumber, &size, text);
-    return std::wstring(text).substr(0, MAX_DEVICE_DESC_LEN - 1);
+    uint32_t size = MAX_DEVICE_DESC_LEN; // counts the bytes of the stored text
+    ErrorCode result = ErrorBufferTooSmall;
+    while (result == ErrorBufferTooSmall) {
+        description.assign(size, L'\0');
+        result = QueryDeviceFieldDB(deviceNumber, DFN_DESC, &size, description.data());
+    }
+    description.resize(wcsnlen(description.c_str(), MAX_DEVICE_DESC_LEN - 1));
+    const bool isEmpty = result == ErrorConfigDataLost;
+    return isEmpty ? Success : result;
 }

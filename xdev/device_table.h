@@ -7,10 +7,15 @@
 
 #include "user/zelutil.h"
 
-// In the table's order, devices that are absent included.
-std::vector<DEVICE_RECORD_EX> findDevices(QueryType type = QueryAll, const char* key = "");
+struct FoundDevices {
+    ErrorCode result;
+    std::vector<DEVICE_RECORD_EX> rows; // none after a failure
+};
 
-// What programs know a device by: at most 63 characters, empty when there is none.
-std::wstring descriptionOf(int32_t deviceNumber);
+// In the table's order, devices that are absent included.
+FoundDevices findDevices(QueryType type = QueryAll, const char* key = "");
+
+// What programs know a device by: at most 63 characters, empty when it has none, and after a failure.
+ErrorCode readDescription(int32_t deviceNumber, std::wstring& description);
 
 #endif

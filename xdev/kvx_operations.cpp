@@ -5,14 +5,39 @@
 #include "xdev/xdev_handles.h"
 #include "xdev/xdev_manager.h"
 
+namespace {
+
+// A reset releases the buffers of all modules, whichever control has them.
+ErrorCode reset(DaqDevModule& device, uint32_t state)
+{
+    const std::vector<ModuleBuffer*> buffers = XDevHandles::BuffersOf(device);
+    std::vector<std::unique_lock<std::mutex>> locks;
+    locks.reserve(buffers.size());
+    for (ModuleBuffer* buffer : buffers) {
+        locks.push_back(buffer->disown());
+    }
+    return device.Reset(state);
+}
+
+// So does a call that prepares or releases one module.
+template <class Call>
+ErrorCode replaceBuffer(DaqModule& module, Call call)
+{
+    return XDevHandles::BufferOf(module).replace(nullptr, call);
+}
+
+} // namespace
+
 ErrorCode KvxDeviceOpen(int32_t deviceNumber, AccessMode mode, void** device)
 {
     return guarded([&] {
         required(device) = nullptr;
         DaqDevModule* opened = nullptr;
         const ErrorCode result = XDevManager::OpenDevice(deviceNumber, mode, opened, XDevManager::Program);
-        if (opened && mode == ModeWriteWithReset) {
-            opened->Reset(1); // it may have been open before
+        // It may have been open before. What the device answers doesn't count.
+        if (opened && mode == ModeWriteWithReset && KvxDeviceReset(opened, 1) == ErrorMemoryNotEnough) {
+            KvxDeviceClose(opened);
+            return ErrorMemoryNotEnough;
         }
         *device = opened;
         return result;
@@ -99,7 +124,7 @@ ZEL_OPERATION(DaqDevModule, KvxDeviceGetModuleHandle, (void* handle, ModuleType 
               void** found),
               getModule(module, type, index, required(found)))
 ZEL_OPERATION(DaqDevModule, KvxDeviceRefreshProperties, (void* handle), module.Refresh())
-ZEL_OPERATION(DaqDevModule, KvxDeviceReset, (void* handle, uint32_t state), module.Reset(state))
+ZEL_OPERATION(DaqDevModule, KvxDeviceReset, (void* handle, uint32_t state), reset(module, state))
 ZEL_OPERATION(DaqDevModule, KvxDeviceShowConfigDialogBox, (void* handle, ...), ErrorFuncNotSpted)
 ZEL_OPERATION(DaqDevModule, KvxDevicePrivateRegionRead, (void* handle, uint32_t signature, uint32_t length,
               uint8_t* data),
@@ -117,12 +142,13 @@ ZEL_OPERATION(DaqAiModule, KvxAiReadSamples, (void* handle, uint32_t start, uint
               double* scaled),
               raw || scaled ? module.ReadSamples(start, count, raw, scaled) : ErrorBufferIsNull)
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiPrepare, (void* handle, uint32_t count, void** buffer),
-              module.BfdAiPrepare(count, required(buffer) = nullptr))
+              replaceBuffer(module, [&] { return module.BfdAiPrepare(count, required(buffer) = nullptr); }))
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiRunOnce, (void* handle, uint32_t asynchronous),
               OV3AiRunOnce(module, asynchronous != 0))
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiRun, (void* handle), module.BfdAiStart())
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiStop, (void* handle), module.BfdAiStop())
-ZEL_OPERATION(DaqAiModule, KvxBufferedAiRelease, (void* handle), module.BfdAiRelease())
+ZEL_OPERATION(DaqAiModule, KvxBufferedAiRelease, (void* handle),
+              replaceBuffer(module, [&] { return module.BfdAiRelease(); }))
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiScaleData, (void* handle, void* raw, double* scaled, uint32_t count,
               uint32_t* channel),
               raw ? scaleInput(module, raw, &required(scaled), count, channel) : ErrorBufferIsNull)
@@ -141,12 +167,13 @@ ZEL_OPERATION(DaqAoModule, KvxAoWriteSamples, (void* handle, uint32_t start, uin
               double* scaled),
               raw || scaled ? module.WriteSamples(start, count, raw, scaled) : ErrorBufferIsNull)
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoPrepare, (void* handle, uint32_t count, void** buffer),
-              module.BfdAoPrepare(count, required(buffer) = nullptr))
+              replaceBuffer(module, [&] { return module.BfdAoPrepare(count, required(buffer) = nullptr); }))
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoRunOnce, (void* handle, uint32_t asynchronous),
               module.BfdAoRunOnce(asynchronous != 0))
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoRun, (void* handle), module.BfdAoRun())
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoStop, (void* handle, uint32_t action), module.BfdAoStop(action))
-ZEL_OPERATION(DaqAoModule, KvxBufferedAoRelease, (void* handle), module.BfdAoRelease())
+ZEL_OPERATION(DaqAoModule, KvxBufferedAoRelease, (void* handle),
+              replaceBuffer(module, [&] { return module.BfdAoRelease(); }))
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoScaleData, (void* handle, double* scaled, void* raw, uint32_t count,
               uint32_t* channel),
               raw ? scaleOutput(module, &required(scaled), raw, count, channel) : ErrorBufferIsNull)

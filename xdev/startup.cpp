@@ -9,6 +9,8 @@
 
 #include "kvx_functions.h"
 #include "linux/ioctls.h"
+#include "user/first_description.h"
+#include "user/guarded.h"
 #include "user/platform.h"
 #include "user/wide_text.h"
 #include "xdev/device_table.h"
@@ -79,16 +81,14 @@ std::wstring treePathFor(const DEVICE_HWINFO_EX& hardware, DaqDevModule* device)
 }
 
 // Of a description that is there already, which the user may have written, only the board number changes.
-std::wstring descriptionFor(const DEVICE_HWINFO_EX& hardware, DaqDevModule* device)
+std::wstring descriptionFor(const DEVICE_HWINFO_EX& hardware, const std::wstring& stored,
+                            DaqDevModule* device)
 {
-    const std::wstring given = toWide(fieldText(hardware.Description));
-    const std::wstring stored = descriptionOf(int32_t(hardware.DeviceNumber));
     if (stored.empty()) {
-        const std::wstring model = toWide(fieldText(hardware.DeviceName));
-        return given.empty() ? model + L",BID#" + std::to_wstring(int32_t(hardware.BoardId)) : given;
+        return toWide(firstDescription(hardware));
     }
     wchar_t updated[MAX_DEVICE_DESC_LEN] = {};
-    if (given.empty()) {
+    if (fieldText(hardware.Description).empty()) {
         DeviceUpdateDescription(hardware.BoardId, stored.c_str(), updated);
     } else if (device) {
         device->UpdateDescription(hardware.BoardId, stored.c_str(), updated);
@@ -105,7 +105,10 @@ void FixupDeviceHwInfo(const DEVICE_HWINFO_EX& hardware)
     const auto store = [&](const char* field, const std::wstring& text) {
         UpdateDeviceFieldDB(number, field, text.substr(0, MAX_DEVICE_DESC_LEN - 1).c_str());
     };
-    store(DFN_DESC, descriptionFor(hardware, device.get()));
+    std::wstring stored;
+    if (readDescription(number, stored) == Success) { // else the user's might be lost
+        store(DFN_DESC, descriptionFor(hardware, stored, device.get()));
+    }
     store(DFN_TREEPATH, treePathFor(hardware, device.get()));
 }
 
@@ -117,12 +120,14 @@ void OrvelloPropEnumerateCallBack(uint32_t, uint32_t id, int32_t replay, uint32_
     }
 }
 
-// Writes the settings that the database keeps for the product into the device.
-void replaySettings(uint32_t productId, DaqDevModule& device)
+// Writes the settings that the database keeps for the product into the device, as many as can be read.
+ErrorCode replaySettings(uint32_t productId, DaqDevModule& device)
 {
+    ErrorCode result = Success;
     const auto replay = [&](DaqModule& module, uint32_t index) {
-        PropEnumerateDB(productId, index << 16 | uint32_t(module.getType()), OrvelloPropEnumerateCallBack,
-                        &module);
+        const ErrorCode failure = PropEnumerateDB(productId, index << 16 | uint32_t(module.getType()),
+                                                  OrvelloPropEnumerateCallBack, &module);
+        result = failure ? failure : result;
     };
     replay(device, 0);
     int32_t terminalBoard = 0;
@@ -134,6 +139,27 @@ void replaySettings(uint32_t productId, DaqDevModule& device)
             replay(*module, index);
         }
     }
+    return result;
+}
+
+// Finds the row that a remote module had before, or makes one, and puts its number into the record.
+ErrorCode enterRemoteModule(DEVICE_HWINFO_EX& hardware, const char* devicePath)
+{
+    int32_t number = -1;
+    const ErrorCode found = FindDeviceNumberDB(hardware, &number);
+    if (found != ErrorDeviceNotExist) {
+        hardware.DeviceNumber = uint32_t(number);
+        return found ? found : UpdateDeviceInfoDB(hardware, devicePath);
+    }
+    if (ErrorCode result = AllocDeviceNumberDB(hardware, devicePath, &number)) {
+        return result;
+    }
+    hardware.DeviceNumber = uint32_t(number);
+    int32_t terminalBoard = 0;
+    uint32_t size = sizeof terminalBoard;
+    PropReadValueDB(hardware.ProductId, DaqDevice, CFG_DeviceTerminalBoardType, &size, &terminalBoard);
+    UpdateDeviceFieldI32DB(number, DFN_TERMBD, terminalBoard);
+    return Success;
 }
 
 bool isDrivenBy(const DEVICE_RECORD& row, std::string_view driver)
@@ -145,60 +171,51 @@ bool isDrivenBy(const DEVICE_RECORD& row, std::string_view driver)
 
 ErrorCode KvxDeviceStartupInitialize(const char* devicePath)
 {
-    DEVICE_HWINFO_EX hardware = {};
-    hardware.DeviceNumber = kNoNumber;
-    if (ErrorCode result = readHardware(devicePath, hardware)) {
-        return result;
-    }
-    if (hardware.DeviceNumber == kNoNumber) {
-        hardware.DeviceNumber = numberInPath(devicePath);
-    }
-    if (ErrorCode result = UpdateDeviceInfoDB(hardware, devicePath)) {
-        return result;
-    }
-    FixupDeviceHwInfo(hardware);
-    if (hardware.DriverSpec == DRVSPEC_OV4) {
-        announce(Arrived, hardware.ProductId, int32_t(hardware.DeviceNumber));
-    }
-    XDevFactory::UnloadIdleDriver();
-    return Success;
+    return guarded([&] {
+        DEVICE_HWINFO_EX hardware = {};
+        hardware.DeviceNumber = kNoNumber;
+        if (ErrorCode result = readHardware(devicePath, hardware)) {
+            return result;
+        }
+        if (hardware.DeviceNumber == kNoNumber) {
+            hardware.DeviceNumber = numberInPath(devicePath);
+        }
+        if (ErrorCode result = UpdateDeviceInfoDB(hardware, devicePath)) {
+            return result;
+        }
+        FixupDeviceHwInfo(hardware);
+        if (hardware.DriverSpec == DRVSPEC_OV4) {
+            announce(Arrived, hardware.ProductId, int32_t(hardware.DeviceNumber));
+        }
+        XDevFactory::UnloadIdleDriver();
+        return Success;
+    });
 }
 
 ErrorCode KvxDeviceStartupExtECAT(const char* devicePath, const DEVICE_HWINFO* identity)
 {
-    if (!devicePath || !identity) {
-        return ErrorBufferIsNull;
-    }
-    if (identity->DriverSpec != DRVSPEC_OV4) {
-        return ErrorDeviceUnrecognized;
-    }
-    DEVICE_HWINFO_EX hardware = {};
-    memcpy(&hardware, identity, sizeof *identity);
-    int32_t number = -1;
-    ErrorCode result = FindDeviceNumberDB(hardware, &number);
-    if (result == ErrorDeviceNotExist) {
-        result = AllocDeviceNumberDB(hardware, devicePath, &number);
-        int32_t terminalBoard = 0;
-        uint32_t size = sizeof terminalBoard;
-        PropReadValueDB(hardware.ProductId, DaqDevice, CFG_DeviceTerminalBoardType, &size, &terminalBoard);
-        UpdateDeviceFieldI32DB(number, DFN_TERMBD, terminalBoard);
-    } else if (result == Success) {
-        hardware.DeviceNumber = uint32_t(number);
-        result = UpdateDeviceInfoDB(hardware, devicePath);
-    }
-    if (result != Success) {
+    return guarded([&] {
+        if (!devicePath || !identity) {
+            return ErrorBufferIsNull;
+        }
+        if (identity->DriverSpec != DRVSPEC_OV4) {
+            return ErrorDeviceUnrecognized;
+        }
+        DEVICE_HWINFO_EX hardware = {};
+        memcpy(&hardware, identity, sizeof *identity);
+        if (ErrorCode result = enterRemoteModule(hardware, devicePath)) {
+            return result;
+        }
+        FixupDeviceHwInfo(hardware);
+        DaqDevModule* device = nullptr;
+        ErrorCode result = XDevManager::OpenDevice(int32_t(hardware.DeviceNumber), ModeWrite, device);
+        if (result == Success) {
+            result = guarded([&] { return replaySettings(hardware.ProductId, *device); });
+            XDevManager::CloseDevice(device);
+        }
+        XDevFactory::UnloadIdleDriver();
         return result;
-    }
-    hardware.DeviceNumber = uint32_t(number);
-    FixupDeviceHwInfo(hardware);
-    DaqDevModule* device = nullptr;
-    result = XDevManager::OpenDevice(number, ModeWrite, device);
-    if (result == Success) {
-        replaySettings(hardware.ProductId, *device);
-        XDevManager::CloseDevice(device);
-    }
-    XDevFactory::UnloadIdleDriver();
-    return result;
+    });
 }
 
 ErrorCode KvxDeviceResyncDeviceInfo()
@@ -208,44 +225,54 @@ ErrorCode KvxDeviceResyncDeviceInfo()
 
 void KvxDeviceResetActiveFlag(const char* devicePath)
 {
-    for (const DEVICE_RECORD_EX& row : findDevices(devicePath ? QueryByPath : QueryAll, devicePath)) {
-        if (std::ranges::count(kAlwaysActiveProducts, row.ProductID) != 0) {
-            continue;
+    guarded([&] {
+        for (const DEVICE_RECORD_EX& row :
+             findDevices(devicePath ? QueryByPath : QueryAll, devicePath).rows) {
+            if (std::ranges::count(kAlwaysActiveProducts, row.ProductID) != 0) {
+                continue;
+            }
+            UpdateDeviceFieldI32DB(row.DeviceNumber, DFN_ACTIVE, false);
+            if (row.DriverSPEC == DRVSPEC_OV4) {
+                announce(Removed, uint32_t(row.ProductID), row.DeviceNumber);
+            }
         }
-        UpdateDeviceFieldI32DB(row.DeviceNumber, DFN_ACTIVE, false);
-        if (row.DriverSPEC == DRVSPEC_OV4) {
-            announce(Removed, uint32_t(row.ProductID), row.DeviceNumber);
-        }
-    }
+    });
 }
 
 void KvxSetSimulatorActiveFlag(bool active)
 {
-    for (const DEVICE_RECORD_EX& row : findDevices()) {
-        if (isDrivenBy(row, kSimulatorDriver)) {
-            UpdateDeviceFieldI32DB(row.DeviceNumber, DFN_ACTIVE, active);
+    guarded([&] {
+        for (const DEVICE_RECORD_EX& row : findDevices().rows) {
+            if (isDrivenBy(row, kSimulatorDriver)) {
+                UpdateDeviceFieldI32DB(row.DeviceNumber, DFN_ACTIVE, active);
+            }
         }
-    }
+    });
 }
 
 ErrorCode KvxAudioDeviceStartupInitialize(const char* devicePath, uint32_t, bool active)
 {
-    for (const DEVICE_RECORD_EX& row : findDevices(QueryByPath, devicePath)) {
-        if (row.ProductID == ProductSoundCard && isDrivenBy(row, kAudioDriver)) {
-            return UpdateDeviceFieldI32DB(row.DeviceNumber, DFN_ACTIVE, active);
+    return guarded([&] {
+        const FoundDevices found = findDevices(QueryByPath, devicePath);
+        for (const DEVICE_RECORD_EX& row : found.rows) {
+            if (row.ProductID == ProductSoundCard && isDrivenBy(row, kAudioDriver)) {
+                return UpdateDeviceFieldI32DB(row.DeviceNumber, DFN_ACTIVE, active);
+            }
         }
-    }
-    return active ? ErrorDeviceNotExist : Success;
+        return active ? found.result : Success;
+    });
 }
 
 // No simulated device can be added; a product that has all its board numbers in use says so.
 ErrorCode KvxAddSimulator(uint32_t productId)
 {
-    std::bitset<kSimulatorCount> boardIds;
-    for (const DEVICE_RECORD_EX& row : findDevices()) {
-        if (uint32_t(row.ProductID) == productId && isDrivenBy(row, kSimulatorDriver)) {
-            boardIds.set(uint32_t(row.BoardID) % kSimulatorCount);
+    return guarded([&] {
+        std::bitset<kSimulatorCount> boardIds;
+        for (const DEVICE_RECORD_EX& row : findDevices().rows) {
+            if (uint32_t(row.ProductID) == productId && isDrivenBy(row, kSimulatorDriver)) {
+                boardIds.set(uint32_t(row.BoardID) % kSimulatorCount);
+            }
         }
-    }
-    return boardIds.all() ? ErrorDriverCountExceedLimit : ErrorFuncNotSpted;
+        return boardIds.all() ? ErrorDriverCountExceedLimit : ErrorFuncNotSpted;
+    });
 }

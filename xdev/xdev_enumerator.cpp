@@ -26,33 +26,50 @@ bool findModules(DaqDevModule& device, ModuleType type, const XDevEnumerator::Mo
     return found != 0;
 }
 
-} // namespace
-
-ErrorCode XDevEnumerator::EnumDeviceInfo(int32_t index, int32_t& deviceNumber, wchar_t* description)
-{
-    int32_t active = 0;
-    const ErrorCode result = EnumDeviceInfoDB(&index, &active, &deviceNumber, nullptr);
-    if (description) {
-        wcscpy(description, descriptionOf(deviceNumber).c_str());
-    }
-    return result;
-}
-
-std::vector<DeviceTreeNode> XDevEnumerator::EnumerateDevice(ModuleType type, const ModuleTest& isSuitable)
+template <class IsWanted>
+std::vector<DeviceTreeNode> listDevices(IsWanted isWanted)
 {
     std::vector<DeviceTreeNode> nodes;
-    for (const DEVICE_RECORD_EX& row : findDevices()) {
+    for (const DEVICE_RECORD_EX& row : findDevices().rows) {
         XDevFactory::Device device;
-        if (!row.Active || XDevFactory::OpenDevice(row.DeviceNumber, ModeRead, device) != Success) {
+        std::wstring description;
+        if (!row.Active || readDescription(row.DeviceNumber, description) != Success ||
+            XDevFactory::OpenDevice(row.DeviceNumber, ModeRead, device) != Success) {
             continue;
         }
         DeviceTreeNode node = {};
         node.DeviceNumber = row.DeviceNumber;
         std::ranges::fill(node.ModuleIndexes, kNoModule);
-        wcscpy(node.Description, descriptionOf(row.DeviceNumber).c_str());
-        if (!isSuitable || findModules(*device, type, isSuitable, node)) {
+        wcscpy(node.Description, description.c_str());
+        if (isWanted(*device, node)) {
             nodes.push_back(node);
         }
     }
     return nodes;
+}
+
+} // namespace
+
+ErrorCode XDevEnumerator::EnumDeviceInfo(int32_t index, int32_t& deviceNumber, wchar_t* description)
+{
+    int32_t active = 0;
+    std::wstring text;
+    ErrorCode result = EnumDeviceInfoDB(&index, &active, &deviceNumber, nullptr); // it would cut the text
+    if (description) {
+        result = result ? result : readDescription(deviceNumber, text);
+        wcscpy(description, text.c_str());
+    }
+    return result;
+}
+
+std::vector<DeviceTreeNode> XDevEnumerator::EnumerateDevice()
+{
+    return listDevices([](DaqDevModule&, DeviceTreeNode&) { return true; });
+}
+
+std::vector<DeviceTreeNode> XDevEnumerator::EnumerateDevice(ModuleType type, const ModuleTest& isSuitable)
+{
+    return listDevices([&](DaqDevModule& device, DeviceTreeNode& node) {
+        return findModules(device, type, isSuitable, node);
+    });
 }

@@ -16,10 +16,10 @@ public:
     // `MAX_DEVICE_DESC_LEN` characters, or is null.
     static ErrorCode EnumDeviceInfo(int32_t index, int32_t& deviceNumber, wchar_t* description);
 
-    // The devices that are present and open for reading, in the table's order. With a test, only those that
-    // have suitable modules of this type, with the indexes of the first eight.
-    static std::vector<DeviceTreeNode> EnumerateDevice(ModuleType type = DaqAny,
-                                                       const ModuleTest& isSuitable = nullptr);
+    // The devices that are present and open for reading, in the table's order.
+    static std::vector<DeviceTreeNode> EnumerateDevice();
+    // Those that have suitable modules of this type, with the indexes of the first eight.
+    static std::vector<DeviceTreeNode> EnumerateDevice(ModuleType type, const ModuleTest& isSuitable);
 };
 
 #endif

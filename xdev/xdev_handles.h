@@ -5,8 +5,11 @@
 #ifndef XDEV_HANDLES_H
 #define XDEV_HANDLES_H
 
+#include <vector>
+
 #include "user/daq_module.h"
 #include "user/guarded.h"
+#include "xdev/module_buffer.h"
 
 class XDevHandles {
 public:
@@ -14,6 +17,10 @@ public:
     static void Add(DaqDevModule& device, DaqModule& module);
     // Of the device and of all its modules.
     static void Remove(const DaqDevModule& device);
+
+    // Of a module that is a handle; it lasts as long.
+    static ModuleBuffer& BufferOf(const DaqModule& module, ModuleBuffer::Which which = ModuleBuffer::Main);
+    static std::vector<ModuleBuffer*> BuffersOf(const DaqDevModule& device);
 
     // The device or module of a caller's handle. Refuses what is none, or of another kind, with
     // `ErrorHandleNotValid` (see `guarded`).

@@ -58,9 +58,13 @@ ErrorCode XDevManager::OpenDevice(const wchar_t* description, AccessMode mode, D
     if (!description || !*description) {
         return ErrorBufferIsNull;
     }
-    ErrorCode result = ErrorDeviceNotExist;
-    for (const DEVICE_RECORD_EX& row : findDevices()) {
-        if (row.Active && descriptionOf(row.DeviceNumber) == description) {
+    const FoundDevices found = findDevices();
+    ErrorCode result = found.result ? found.result : ErrorDeviceNotExist;
+    for (const DEVICE_RECORD_EX& row : found.rows) {
+        std::wstring stored;
+        if (ErrorCode failure = row.Active ? readDescription(row.DeviceNumber, stored) : Success) {
+            result = failure;
+        } else if (stored == description) {
             result = OpenDevice(row.DeviceNumber, mode, device);
             if (result == Success) {
                 break;

@@ -6,43 +6,40 @@
 
 namespace {
 
+constexpr const auto& kShared = kInputEvents<EvtBufferedAiDataReady>;
+
 constexpr BufferedEvent kBufferedEvents[] = {
-    {.event = EvtBufferedAiDataReady, .how = BufferedEvent::Data, .arguments = 3},
-    {.event = EvtBufferedAiOverrun, .how = BufferedEvent::Acknowledge, .arguments = 2},
-    {.event = EvtBufferedAiCacheOverflow, .how = BufferedEvent::Acknowledge},
-    {.event = EvtBufferedAiStopped, .arguments = 3},
-    {.event = EvtBufferedAiBurnOut, .how = BufferedEvent::Acknowledge},
+    kShared[0], kShared[1], kShared[2], kShared[3], {EvtBufferedAiBurnOut, BufferedEvent::Acknowledge},
 };
 constexpr BufferedEvent kWaveformEvents[] = {
-    kBufferedEvents[0],
-    kBufferedEvents[1],
-    kBufferedEvents[2],
-    kBufferedEvents[3],
-    {.event = EvtBufferedAiBurnOut, .how = BufferedEvent::Acknowledge, .arguments = 1},
-    {.event = EvtBufferedAiTimeStampOverrun},
-    {.event = EvtBufferedAiTimeStampCacheOverflow},
-    {.event = EvtBufferedAiMarkOverrun},
+    kShared[0],
+    kShared[1],
+    kShared[2],
+    kShared[3],
+    {EvtBufferedAiBurnOut, BufferedEvent::Acknowledge, BufferedEvent::Offset},
+    {EvtBufferedAiTimeStampOverrun},
+    {EvtBufferedAiTimeStampCacheOverflow},
+    {EvtBufferedAiMarkOverrun},
 };
 
-constexpr EventId kStopWakes[] = {EvtBufferedAiStopped};
-constexpr EventId kDataWakes[] = {EvtBufferedAiDataReady, EvtBufferedAiStopped};
-
-constexpr BufferedKind bufferedKind(std::span<const BufferedEvent> events, std::span<const EventId> wakes)
+constexpr BufferedKind bufferedKind(std::span<const BufferedEvent> events)
 {
-    return {
-        .events = events,
-        .wakes = wakes,
-        .stopped = EvtBufferedAiStopped,
-        .stoppedWord = 3,
-        .scanCount = CFG_ScanChannelCount,
-        .scanMethod = CFG_FeatureChannelScanMethod,
-        .triggerCount = CFG_FeatureTriggersCount,
-    };
+    return {.events = events,
+            .hasReaders = true,
+            .stopped = EvtBufferedAiStopped,
+            .stoppedWord = InputStoppedWord};
 }
-constexpr BufferedKind kBufferedAi = bufferedKind(kBufferedEvents, kStopWakes);
-constexpr BufferedKind kWaveformAi = bufferedKind(kWaveformEvents, kDataWakes);
+constexpr BufferedKind kBufferedAi = bufferedKind(kBufferedEvents);
+constexpr BufferedKind kWaveformAi = bufferedKind(kWaveformEvents);
+
+constexpr ScanIds kScan = {CFG_ScanChannelCount, CFG_FeatureChannelScanMethod, CFG_FeatureTriggersCount};
 
 } // namespace
+
+ClockedAiCtrl::ClockedAiCtrl(const ControlKind& kind, const BufferedKind& buffered)
+    : Buffered(kind, buffered, kScan)
+{
+}
 
 ErrorCode ClockedAiCtrl::readModule(Lane&, uint32_t& count, uint32_t elementSize, void* data,
                                     double* startTime, uint32_t* markCount, DataMark* marks)
@@ -62,20 +59,20 @@ BufferedAiCtrlImpl::BufferedAiCtrlImpl(const ControlKind& kind)
 
 void BufferedAiCtrlImpl::loadSettings()
 {
+    ScanCore::loadSettings();
     m_scanChannel.load(readValue<int32_t>(module(), CFG_RecordSectionLength, kDefaultSamples));
-    loadDelays();
 }
 
-void BufferedAiCtrlImpl::beforeRelease()
+ErrorCode BufferedAiCtrlImpl::applySettings(uint32_t& length)
 {
-    ClockedAiCtrl::beforeRelease();
+    ScanCore::applySettings(length);
+    return m_scanChannel.apply(m_scanCount, length);
+}
+
+void BufferedAiCtrlImpl::clearSettings()
+{
+    ScanCore::clearSettings();
     m_scanChannel.clear();
-}
-
-ErrorCode BufferedAiCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
-{
-    const ErrorCode result = m_scanChannel.apply(m_scanCount, length);
-    return result ? result : inputs().BfdAiPrepare(length, buffer);
 }
 
 // Prepares with a record that is in line with the scan channel: without an end, or one buffer of whole
@@ -108,7 +105,7 @@ ErrorCode BufferedAiCtrlImpl::Start()
 {
     const Lock lock(m_mutex);
     const ErrorCode result = prepareRecord(isStreaming());
-    return result ? result : run([this] { return inputs().BfdAiStart(); });
+    return result ? result : startRun();
 }
 
 ErrorCode BufferedAiCtrlImpl::RunOnce()
@@ -120,7 +117,7 @@ ErrorCode BufferedAiCtrlImpl::RunOnce()
     if (module().getIntfType() == kOlderInterface) {
         return runWithin(visit, [this] { return OV3AiRunOnce(inputs(), false); });
     }
-    const ErrorCode result = run([this] { return inputs().BfdAiStart(); });
+    const ErrorCode result = startRun();
     return result ? result : waitForStop(visit);
 }
 
@@ -133,7 +130,10 @@ ErrorCode BufferedAiCtrlImpl::GetData(int32_t elementSize, uint32_t count, void*
 // Before the control is prepared, what it will ask for.
 int32_t BufferedAiCtrlImpl::getBufferCapacity()
 {
-    return capacity() ? capacity() : int32_t(uint32_t(m_scanChannel.samples) * m_scanCount);
+    if (const int32_t prepared = capacity()) {
+        return prepared;
+    }
+    return int32_t(std::clamp<int64_t>(int64_t(m_scanChannel.samples) * readScanCount(), 0, INT32_MAX));
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -142,18 +142,6 @@ int32_t BufferedAiCtrlImpl::getBufferCapacity()
 WaveformAiCtrlImpl::WaveformAiCtrlImpl(const ControlKind& kind)
     : ClockedAiCtrl(kind, kWaveformAi)
 {
-}
-
-ErrorCode WaveformAiCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
-{
-    m_byRecord = m_record.get(CFG_RecordSectionCount) != 0 && hasStopTrigger();
-    length = 0; // the module chooses
-    return inputs().BfdAiPrepare(length, buffer);
-}
-
-ErrorCode WaveformAiCtrlImpl::Start()
-{
-    return prepareAndRun([this] { return inputs().BfdAiStart(); });
 }
 
 ErrorCode WaveformAiCtrlImpl::GetData(int32_t elementSize, int32_t count, void* data, int32_t timeout,

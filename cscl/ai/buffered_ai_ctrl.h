@@ -4,18 +4,21 @@
 #define CSCL_BUFFERED_AI_CTRL_H
 
 #include "cscl/ai/ai_ctrl.h"
-#include "cscl/base/buffered_core.h"
+#include "cscl/base/scan_core.h"
 
-class ClockedAiCtrl : public Buffered<AiCtrlBaseImpl> {
+class ClockedAiCtrl : public Buffered<AiCtrlBaseImpl, ScanCore> {
 public:
-    using Buffered::Buffered;
+    ClockedAiCtrl(const ControlKind& kind, const BufferedKind& buffered);
 
-    ErrorCode Stop()
-    {
-        return stopWith([this] { return inputs().BfdAiStop(); });
-    }
+    ErrorCode Stop() { return stopRun(); }
 
 protected:
+    ErrorCode prepareModule(uint32_t& length, void*& buffer) override
+    {
+        return inputs().BfdAiPrepare(length, buffer);
+    }
+    ErrorCode startModule() override { return inputs().BfdAiStart(); }
+    ErrorCode stopModule(uint32_t) override { return inputs().BfdAiStop(); }
     ErrorCode releaseModule() override { return inputs().BfdAiRelease(); }
     ErrorCode readModule(Lane& lane, uint32_t& count, uint32_t elementSize, void* data, double* startTime,
                          uint32_t* markCount, DataMark* marks) override;
@@ -50,8 +53,8 @@ public:
 
 protected:
     void loadSettings() override;
-    void beforeRelease() override;
-    ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
+    ErrorCode applySettings(uint32_t& length) override;
+    void clearSettings() override;
 
 private:
     ErrorCode prepareRecord(bool streaming);
@@ -61,7 +64,7 @@ class WaveformAiCtrlImpl : public ClockedAiCtrl {
 public:
     explicit WaveformAiCtrlImpl(const ControlKind& kind);
 
-    ErrorCode Start();
+    ErrorCode Start() { return prepareAndStart(); }
     ErrorCode GetData(int32_t elementSize, int32_t count, void* data, int32_t timeout, int32_t* returned,
                       double* startTime, int32_t* markCount, DataMark* marks);
 
@@ -69,7 +72,7 @@ public:
     RecordImpl m_record{this};
 
 protected:
-    ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
+    bool readsByRecord() override { return m_record.get(CFG_RecordSectionCount) != 0 && hasStopTrigger(); }
 };
 
 #endif

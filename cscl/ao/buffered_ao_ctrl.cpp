@@ -2,46 +2,37 @@
 
 namespace {
 
-constexpr BufferedEvent kEvents[] = {
-    {.event = EvtBufferedAoDataTransmitted, .how = BufferedEvent::Data, .arguments = 2},
-    {.event = EvtBufferedAoUnderrun, .how = BufferedEvent::Acknowledge, .arguments = 2},
-    {.event = EvtBufferedAoCacheEmptied, .how = BufferedEvent::Acknowledge},
-    {.event = EvtBufferedAoTransStopped, .status = EvtBufferedAoDataTransmitted, .arguments = 2},
-    {.event = EvtBufferedAoStopped, .status = EvtBufferedAoDataTransmitted, .arguments = 2},
-};
-
 constexpr BufferedKind kBufferedAo = {
-    .events = kEvents,
+    .events = kOutputEvents<EvtBufferedAoDataTransmitted>,
     .stopped = EvtBufferedAoStopped,
-    .stoppedWord = 0,
-    .scanCount = CFG_ScanChannelCount,
-    .scanMethod = CFG_FeatureChannelScanMethod,
+    .stoppedWord = kOutputStoppedWord,
 };
+constexpr ScanIds kScan = {CFG_ScanChannelCount, CFG_FeatureChannelScanMethod};
 
 } // namespace
 
 BufferedAoCtrlImpl::BufferedAoCtrlImpl(const ControlKind& kind)
-    : Buffered(kind, kBufferedAo)
+    : Buffered(kind, kBufferedAo, kScan)
 {
 }
 
 void BufferedAoCtrlImpl::loadSettings()
 {
+    ScanCore::loadSettings();
     const int32_t section = readValue<int32_t>(module(), CFG_SectionDataCount, kDefaultSamples);
     m_scanChannel.load(section / int32_t(m_scanCount));
-    loadDelays();
 }
 
-void BufferedAoCtrlImpl::beforeRelease()
+ErrorCode BufferedAoCtrlImpl::applySettings(uint32_t& length)
 {
-    Buffered::beforeRelease();
+    ScanCore::applySettings(length);
+    return m_scanChannel.apply(m_scanCount, length);
+}
+
+void BufferedAoCtrlImpl::clearSettings()
+{
+    ScanCore::clearSettings();
     m_scanChannel.clear();
-}
-
-ErrorCode BufferedAoCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
-{
-    const ErrorCode result = m_scanChannel.apply(m_scanCount, length);
-    return result ? result : outputs().BfdAoPrepare(length, buffer);
 }
 
 ErrorCode BufferedAoCtrlImpl::SetData(int32_t elementSize, uint32_t count, void* data)

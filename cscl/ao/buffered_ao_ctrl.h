@@ -17,10 +17,14 @@ public:
 
 protected:
     void loadSettings() override;
-    void beforeRelease() override;
+    ErrorCode applySettings(uint32_t& length) override;
+    void clearSettings() override;
     std::span<TriggerImpl> triggers() override { return m_triggers; }
 
-    ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
+    ErrorCode prepareModule(uint32_t& length, void*& buffer) override
+    {
+        return outputs().BfdAoPrepare(length, buffer);
+    }
     ErrorCode runModule() override { return outputs().BfdAoRun(); }
     ErrorCode runModuleOnce(bool asynchronous) override { return outputs().BfdAoRunOnce(asynchronous); }
     ErrorCode stopModule(uint32_t action) override { return outputs().BfdAoStop(action); }

@@ -18,86 +18,43 @@ DaqCtrlBaseImpl* make(const ControlKind& kind)
     return new Control(kind);
 }
 
-// An instant counter control, by the module's operation that starts the counters.
-template <auto start>
+// An instant counter control, by the module's operation that starts the counters, and by the event that
+// counter 0 has then, if any.
+template <auto start, EventId... event>
 DaqCtrlBaseImpl* makeCounter(const ControlKind& kind)
 {
-    return new InstantCntrCtrlImpl(kind, [](DaqCtModule& counters, uint32_t first, uint32_t count) {
+    const auto operation = [](DaqCtModule& counters, uint32_t first, uint32_t count) {
         return (counters.*start)(first, count);
-    });
+    };
+    return new InstantCntrCtrlImpl(kind, operation, event...);
 }
-
-constexpr EventId kBufferedAiEvents[] = {
-    EvtBufferedAiDataReady, EvtBufferedAiOverrun, EvtBufferedAiCacheOverflow,
-    EvtBufferedAiStopped,   EvtBufferedAiBurnOut,
-};
-constexpr EventId kWaveformAiEvents[] = {
-    EvtBufferedAiDataReady,
-    EvtBufferedAiOverrun,
-    EvtBufferedAiCacheOverflow,
-    EvtBufferedAiStopped,
-    EvtBufferedAiBurnOut,
-    EvtBufferedAiTimeStampOverrun,
-    EvtBufferedAiTimeStampCacheOverflow,
-    EvtBufferedAiMarkOverrun,
-};
-constexpr EventId kBufferedAoEvents[] = {
-    EvtBufferedAoDataTransmitted, EvtBufferedAoUnderrun, EvtBufferedAoCacheEmptied,
-    EvtBufferedAoTransStopped,    EvtBufferedAoStopped,
-};
-constexpr EventId kInstantDiEvents[] = {EvtDiInterrupt, EvtDiStatusChange, EvtDiPatternMatch};
-constexpr EventId kBufferedDiEvents[] = {
-    EvtBufferedDiDataReady,
-    EvtBufferedDiOverrun,
-    EvtBufferedDiCacheOverflow,
-    EvtBufferedDiStopped,
-};
-constexpr EventId kBufferedDoEvents[] = {
-    EvtBufferedDoDataTransmitted, EvtBufferedDoUnderrun, EvtBufferedDoCacheEmptied,
-    EvtBufferedDoTransStopped,    EvtBufferedDoStopped,
-};
-
-// The event of counter 0 stands for that event of every counter.
-constexpr EventId kOneShotEvents[] = {EvtCntOneShot0};
-constexpr EventId kTimerEvents[] = {EvtCntTimer0};
-constexpr EventId kPwMeterEvents[] = {EvtCntPwmInOverflow0};
-constexpr EventId kUdCounterEvents[] = {EvtUdIndex0};
-constexpr EventId kCounterInputEvents[] = {
-    EvtCiDataReady,
-    EvtCiOverrun,
-    EvtCiCacheOverflow,
-    EvtCntrStopped,
-};
-constexpr EventId kCounterOutputEvents[] = {
-    EvtCoDataTransmitted, EvtCoUnderrun, EvtCoCacheEmptied, EvtCoTransStopped, EvtCntrStopped,
-};
 
 // clang-format off
 constexpr ControlKind kControlKinds[] = {
-    // kind               module      canOnlyRead  events                 make
-    {CtrlInstantAi,       DaqAi,      true,        {},                    make<InstantAiCtrlImpl>},
-    {CtrlBufferedAi,      DaqAi,      false,       kBufferedAiEvents,     make<BufferedAiCtrlImpl>},
-    {CtrlWaveformAi,      DaqAi,      false,       kWaveformAiEvents,     make<WaveformAiCtrlImpl>},
-    {CtrlInstantAo,       DaqAo,      false,       {},                    make<InstantAoCtrlImpl>},
-    {CtrlBufferedAo,      DaqAo,      false,       kBufferedAoEvents,     make<BufferedAoCtrlImpl>},
-    {CtrlInstantDi,       DaqDio,     true,        kInstantDiEvents,      make<InstantDiCtrlImpl>},
-    {CtrlInstantDo,       DaqDio,     false,       {},                    make<InstantDoCtrlImpl>},
-    {CtrlBufferedDi,      DaqDio,     false,       kBufferedDiEvents,     make<BufferedDiCtrlImpl>},
-    {CtrlBufferedDo,      DaqDio,     false,       kBufferedDoEvents,     make<BufferedDoCtrlImpl>},
-    {CtrlEventCounter,    DaqCounter, false,       {},                    makeCounter<&DaqCtModule::EcStart>},
-    {CtrlFreqMeter,       DaqCounter, false,       {},                    makeCounter<&DaqCtModule::FmStart>},
-    {CtrlOneShot,         DaqCounter, false,       kOneShotEvents,        makeCounter<&DaqCtModule::OsStart>},
-    {CtrlTimerPulse,      DaqCounter, false,       kTimerEvents,          makeCounter<&DaqCtModule::TmrStart>},
-    {CtrlPwMeter,         DaqCounter, false,       kPwMeterEvents,        makeCounter<&DaqCtModule::PiStart>},
-    {CtrlPwModulator,     DaqCounter, false,       {},                    makeCounter<&DaqCtModule::PoStart>},
-    {CtrlAbsCounter,      DaqCounter, false,       {},                    makeCounter<&DaqCtModule::AbsCtStart>},
-    {CtrlUdCounter,       DaqCounter, false,       kUdCounterEvents,      make<UdCounterCtrlImpl>},
-    {CtrlBfdEventCounter, DaqCounter, false,       kCounterInputEvents,   make<BfdCntrInputCtrlImpl>},
-    {CtrlBfdPwMeter,      DaqCounter, false,       kCounterInputEvents,   make<BfdCntrInputCtrlImpl>},
-    {CtrlBfdUdCounter,    DaqCounter, false,       kCounterInputEvents,   make<BfdCntrInputCtrlImpl>},
-    {CtrlBfdPwModulator,  DaqCounter, false,       kCounterOutputEvents,  make<BfdPwModulatorCtrlImpl>},
-    {CtrlCalibration,     DaqCali,    true,        {},                    make<CalibrationCtrlImpl>},
-    {CtrlFirmware,        DaqFw,      true,        {},                    make<FirmwareCtrlImpl>},
+    // kind               module      canOnlyRead  make
+    {CtrlInstantAi,       DaqAi,      true,        make<InstantAiCtrlImpl>},
+    {CtrlBufferedAi,      DaqAi,      false,       make<BufferedAiCtrlImpl>},
+    {CtrlWaveformAi,      DaqAi,      false,       make<WaveformAiCtrlImpl>},
+    {CtrlInstantAo,       DaqAo,      false,       make<InstantAoCtrlImpl>},
+    {CtrlBufferedAo,      DaqAo,      false,       make<BufferedAoCtrlImpl>},
+    {CtrlInstantDi,       DaqDio,     true,        make<InstantDiCtrlImpl>},
+    {CtrlInstantDo,       DaqDio,     false,       make<InstantDoCtrlImpl>},
+    {CtrlBufferedDi,      DaqDio,     false,       make<BufferedDiCtrlImpl>},
+    {CtrlBufferedDo,      DaqDio,     false,       make<BufferedDoCtrlImpl>},
+    {CtrlEventCounter,    DaqCounter, false,       makeCounter<&DaqCtModule::EcStart>},
+    {CtrlFreqMeter,       DaqCounter, false,       makeCounter<&DaqCtModule::FmStart>},
+    {CtrlOneShot,         DaqCounter, false,       makeCounter<&DaqCtModule::OsStart, EvtCntOneShot0>},
+    {CtrlTimerPulse,      DaqCounter, false,       makeCounter<&DaqCtModule::TmrStart, EvtCntTimer0>},
+    {CtrlPwMeter,         DaqCounter, false,       makeCounter<&DaqCtModule::PiStart, EvtCntPwmInOverflow0>},
+    {CtrlPwModulator,     DaqCounter, false,       makeCounter<&DaqCtModule::PoStart>},
+    {CtrlAbsCounter,      DaqCounter, false,       makeCounter<&DaqCtModule::AbsCtStart>},
+    {CtrlUdCounter,       DaqCounter, false,       make<UdCounterCtrlImpl>},
+    {CtrlBfdEventCounter, DaqCounter, false,       make<BfdCntrInputCtrlImpl>},
+    {CtrlBfdPwMeter,      DaqCounter, false,       make<BfdCntrInputCtrlImpl>},
+    {CtrlBfdUdCounter,    DaqCounter, false,       make<BfdCntrInputCtrlImpl>},
+    {CtrlBfdPwModulator,  DaqCounter, false,       make<BfdPwModulatorCtrlImpl>},
+    {CtrlCalibration,     DaqCali,    true,        make<CalibrationCtrlImpl>},
+    {CtrlFirmware,        DaqFw,      true,        make<FirmwareCtrlImpl>},
 };
 // clang-format on
 

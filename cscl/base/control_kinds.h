@@ -1,8 +1,6 @@
-// The kinds of controls, one row each: what a control binds to, which events it has, and how it is made.
+// The kinds of controls, one row each: what a control binds to, and how it is made.
 #ifndef CSCL_CONTROL_KINDS_H
 #define CSCL_CONTROL_KINDS_H
-
-#include <span>
 
 #include "user/daq_module.h"
 
@@ -11,8 +9,7 @@ class DaqCtrlBaseImpl;
 struct ControlKind {
     uint32_t bit; // of the `Ctrl...` values
     ModuleType module;
-    bool canOnlyRead;                // does its work on a device that is open for reading, too
-    std::span<const EventId> events; // that programs can listen to, beside the device's own
+    bool canOnlyRead; // does its work on a device that is open for reading, too
     DaqCtrlBaseImpl* (*make)(const ControlKind& kind);
 };
 

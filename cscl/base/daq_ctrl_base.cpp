@@ -1,24 +1,14 @@
 #include "cscl/base/daq_ctrl_base.h"
 
-#include <algorithm>
 #include <assert.h>
 #include <string>
 
 #include "cscl/base/dummy_modules.h"
 #include "cscl/base/event_monitor.h"
 #include "cscl/base/property.h"
+#include "xdev/event_status.h"
 #include "xdev/xdev_enumerator.h"
 #include "xdev/xdev_handles.h"
-
-namespace {
-
-// The control whose kernel event this thread is working on. It is deleted only when that is done.
-thread_local struct {
-    DaqCtrlBaseImpl* control = nullptr;
-    bool isDisposed = false;
-} t_running;
-
-} // namespace
 
 DaqCtrlBaseImpl* DaqCtrlBaseImpl::Create(uint32_t bit)
 {
@@ -26,22 +16,15 @@ DaqCtrlBaseImpl* DaqCtrlBaseImpl::Create(uint32_t bit)
     return kind ? kind->make(*kind) : nullptr;
 }
 
-bool DaqCtrlBaseImpl::isInHandler()
-{
-    return t_running.control != nullptr;
-}
-
 void DaqCtrlBaseImpl::Dispose(DaqCtrlBaseImpl* control)
 {
     if (!control) {
         return;
     }
+    UserEventManager::RemoveAll(control->sender());
+    UserEventManager::RemoveAll(&control->m_device);
     control->DeinitializeControl();
-    if (control == t_running.control) {
-        t_running.isDisposed = true;
-    } else {
-        delete control;
-    }
+    control->events().whenQuiet([control] { delete control; });
 }
 
 DaqCtrlBaseImpl::DaqCtrlBaseImpl(const ControlKind& kind)
@@ -53,65 +36,90 @@ DaqCtrlBaseImpl::DaqCtrlBaseImpl(const ControlKind& kind)
 DaqCtrlBaseImpl::~DaqCtrlBaseImpl()
 {
     assert(!isSelected());
-    for (EventId event : kDeviceEvents) {
-        UserEventManager::Remove(m_sender, event);
-    }
-    for (EventId event : m_kind.events) {
-        UserEventManager::Remove(m_sender, event);
-    }
+    UserEventManager::RemoveAll(sender());
 }
 
 ErrorCode DaqCtrlBaseImpl::setSelectedDevice(const DeviceInformation& selection)
 {
     DeinitializeControl();
+    if (isLeaving()) {
+        return ErrorFuncBusy; // this is a handler that another thread waits for, to let go of the device
+    }
+    const ErrorCode result = guarded([&] { return InitializeControl(selection); });
+    if (result != Success) {
+        DeinitializeControl();
+    }
+    return result;
+}
+
+ErrorCode DaqCtrlBaseImpl::InitializeControl(const DeviceInformation& selection)
+{
     if (selection.ModuleIndex < 0) {
         return ErrorFuncNotSpted;
     }
     const std::wstring description(selection.Description,
                                    wcsnlen(selection.Description, MAX_DEVICE_DESC_LEN));
-    const ErrorCode result =
-        m_device.Initialize(selection.DeviceNumber, description.c_str(), selection.DeviceMode);
-    return result == Success ? bindModule(selection.ModuleIndex) : result;
-}
-
-ErrorCode DaqCtrlBaseImpl::attach(DaqDevModule& device, int32_t moduleIndex)
-{
-    DeinitializeControl();
-    m_device.attach(device);
-    return bindModule(moduleIndex);
-}
-
-ErrorCode DaqCtrlBaseImpl::bindModule(int32_t moduleIndex)
-{
-    DaqModule* module = nullptr;
-    m_device.module().GetModule(m_kind.module, uint32_t(moduleIndex), module);
-    ErrorCode result = ErrorFuncNotSpted;
-    if (module && (suitableKinds(*module) & m_kind.bit)) {
-        XDevHandles::Add(m_device.module(), *module);
-        m_module = module;
-        m_state = Idle;
-        result = onSelected();
-    }
-    if (result != Success) {
-        DeinitializeControl();
+    if (ErrorCode result =
+            m_device.Initialize(selection.DeviceNumber, description.c_str(), selection.DeviceMode)) {
         return result;
     }
-    for (EventId event : m_kind.events) {
-        listenForHandlers(event);
+    DaqModule* module = nullptr;
+    const ErrorCode found =
+        m_device.module().GetModule(m_kind.module, uint32_t(selection.ModuleIndex), module);
+    if (!module || !(suitableKinds(*module) & m_kind.bit)) {
+        return found == ErrorMemoryNotEnough ? found : ErrorFuncNotSpted;
     }
+    XDevHandles::Add(m_device.module(), *module);
+    if (ErrorCode result = bind(*module)) {
+        return result;
+    }
+    startListening();
     return Success;
+}
+
+ErrorCode DaqCtrlBaseImpl::bind(DaqModule& module)
+{
+    m_module = &module;
+    m_state = Idle;
+    return onSelected();
+}
+
+void DaqCtrlBaseImpl::startListening()
+{
+    m_device.startListening(module());
+    for (EventId event : UserEventManager::EventsOf(sender())) {
+        if (!isDeviceEvent(event)) {
+            listenForHandlers(event);
+        }
+    }
 }
 
 void DaqCtrlBaseImpl::DeinitializeControl()
 {
+    m_leaving++;
+    endWaits();
+    if (events().close()) {
+        release();
+    } else {
+        events().whenQuiet([this] { release(); });
+    }
+}
+
+void DaqCtrlBaseImpl::release()
+{
     if (isSelected()) {
-        beforeRelease();
-        stopListening();
-        m_module = dummyModule(m_kind.module);
-        m_state = Uninited;
+        unbind();
     }
     m_device.Deinitialize();
     CloseOrvelloConfigDB();
+    m_leaving--;
+}
+
+void DaqCtrlBaseImpl::unbind()
+{
+    guarded([this] { beforeRelease(); }); // the module has to go, even if memory is short
+    m_module = dummyModule(m_kind.module);
+    m_state = Uninited;
 }
 
 void DaqCtrlBaseImpl::getSelectedDevice(DeviceInformation& selection)
@@ -173,22 +181,22 @@ void DaqCtrlBaseImpl::OnDeviceStateChanged(bool removed)
 void DaqCtrlBaseImpl::addEventHandler(EventId event, ZelEventHandler handler, void* user)
 {
     if (isDeviceEvent(event)) {
-        UserEventManager::Add(m_sender, event, handler, user);
+        UserEventManager::Add(sender(), event, handler, user);
         m_device.updateListening(event);
-    } else if (std::ranges::count(m_kind.events, event)) {
-        UserEventManager::Add(m_sender, event, handler, user);
+    } else if (IsValidEvent(event)) {
+        UserEventManager::Add(sender(), event, handler, user);
         listenForHandlers(event);
     }
 }
 
 void DaqCtrlBaseImpl::removeEventHandler(EventId event, ZelEventHandler handler, void* user)
 {
-    UserEventManager::Remove(m_sender, event, handler, user);
+    UserEventManager::Remove(sender(), event, handler, user);
     if (isDeviceEvent(event)) {
         m_device.updateListening(event);
-    } else if (!UserEventManager::IsExist(m_sender, event)) {
+    } else if (IsValidEvent(event) && !UserEventManager::IsExist(sender(), event)) {
         for (EventId source : kernelEvents(event)) {
-            stopListening(source, ForHandlers);
+            events().stop(source, ForHandlers);
         }
     }
 }
@@ -196,81 +204,17 @@ void DaqCtrlBaseImpl::removeEventHandler(EventId event, ZelEventHandler handler,
 bool DaqCtrlBaseImpl::listenForHandlers(EventId event)
 {
     bool isListening = false;
-    if (UserEventManager::IsExist(m_sender, event)) {
+    if (UserEventManager::IsExist(sender(), event)) {
         for (EventId source : kernelEvents(event)) {
-            isListening |= listen(source, ForHandlers) == Success;
+            isListening |= events().listen(source, ForHandlers) == Success;
         }
     }
     return isListening;
 }
 
-ErrorCode DaqCtrlBaseImpl::listen(EventId event, int listeners)
-{
-    if (!isSelected()) {
-        return ErrorFuncNotInited;
-    }
-    DaqModule& source = isDeviceEvent(event) ? m_device.module() : module();
-    HANDLE handle = nullptr;
-    source.EventGetHandle(event, handle);
-    if (!handle) {
-        return ErrorEventNotSpted;
-    }
-    {
-        std::lock_guard lock(m_listenersLock);
-        m_listeners[event] |= listeners;
-    }
-    KernEventMonitor::Register(m_device.module().getNumber(), handle, event, ProcessKernEvent, this);
-    return Success;
-}
-
-void DaqCtrlBaseImpl::stopListening(EventId event, int listeners)
-{
-    {
-        std::lock_guard lock(m_listenersLock);
-        const auto entry = m_listeners.find(event);
-        if (entry == m_listeners.end() || (entry->second &= ~listeners) != 0) {
-            return;
-        }
-        m_listeners.erase(entry);
-    }
-    KernEventMonitor::Unregister(m_device.module().getNumber(), event, ProcessKernEvent, this);
-}
-
-void DaqCtrlBaseImpl::stopListening()
-{
-    KernEventMonitor::Unregister(m_device.module().getNumber(), ProcessKernEvent, this);
-    std::lock_guard lock(m_listenersLock);
-    m_listeners.clear();
-}
-
-int DaqCtrlBaseImpl::listenersOf(EventId event)
-{
-    std::lock_guard lock(m_listenersLock);
-    const auto entry = m_listeners.find(event);
-    return entry == m_listeners.end() ? 0 : entry->second;
-}
-
-void DaqCtrlBaseImpl::ProcessKernEvent(EventId event, void* user)
-{
-    auto* const control = static_cast<DaqCtrlBaseImpl*>(user);
-    t_running = {control, false};
-    const int listeners = control->listenersOf(event);
-    if (listeners & ForReaders) {
-        control->wakeReaders(event);
-    }
-    if (listeners & ForHandlers) {
-        control->OnKernEvent(event);
-    }
-    const bool isDisposed = t_running.isDisposed;
-    t_running = {};
-    if (isDisposed) {
-        delete control;
-    }
-}
-
 void DaqCtrlBaseImpl::fire(EventId event, void* args)
 {
-    UserEventManager::Fire(m_sender, event, args);
+    UserEventManager::Fire(sender(), event, args);
 }
 
 void DaqCtrlBaseImpl::fireAndClear(EventId event, EventId kernelEvent, void* args)
@@ -278,14 +222,6 @@ void DaqCtrlBaseImpl::fireAndClear(EventId event, EventId kernelEvent, void* arg
     const DaqModule* const source = &module();
     fire(event, args);
     if (source == &module()) {
-        clearEvent(kernelEvent);
+        clearEvent(module(), kernelEvent);
     }
-}
-
-ErrorCode DaqCtrlBaseImpl::clearEvent(EventId event, uint32_t lParam, uint32_t rParam)
-{
-    EventStatus status = {};
-    status.Size = sizeof status;
-    status.General = {lParam, rParam};
-    return module().EventClearFlag(event, status);
 }

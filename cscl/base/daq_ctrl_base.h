@@ -4,7 +4,7 @@
 //
 //   1. A class in the folder of its module kind (`cscl/ai`, `ao`, `dio`, `cntr`) derives from
 //      `DaqCtrlBaseImpl` and overrides the hooks below that it needs. Most need few.
-//   2. Its row in `control_kinds.cpp` says what it binds to, which events it has, and how it is made.
+//   2. Its row in `control_kinds.cpp` says what it binds to and how it is made.
 //   3. Each of its functions has a row in `cscl/api/*.inl`, with the expression that does the work: often one
 //      property access or one call of the module.
 //
@@ -14,11 +14,15 @@
 //                 control->as<BufferedAiCtrlImpl>().Prepare())
 //
 //      `Result` is the function's result type. The `.cpp` beside the `.inl` includes the headers it needs.
-//   4. A test makes the control as a program does, binds it to a fake device with `attach`, and checks it
+//   4. A test makes the control as a program does, binds it to a fake device with `selectFake`, and checks it
 //      through the C functions; `tests/controls/control_test.cpp` begins with one.
 //
 // Channels, clocks, triggers and the like are sub-objects (`sub_object.h`): members of the control, or
 // elements of its arrays, that read and write the properties of the control's module.
+//
+// LIFE: a control is bound completely before it listens to events. It lets go in this order: waits end,
+// events are withdrawn, running handlers return, and only then is it taken apart. Its own handler may do that
+// too; a control is deleted only when none of its handlers runs.
 //
 // THREADS: handlers and `OnKernEvent` run on the device's event thread, beside the program's calls, and may
 // call the control, even dispose of it. So no lock of a control is held while it registers or unregisters an
@@ -45,16 +49,8 @@ enum SetterRule {
 
 class DaqCtrlBaseImpl {
 public:
-    // What a kernel event is for.
-    enum Listener {
-        ForHandlers = 1, // call `OnKernEvent`
-        ForReaders = 2,  // call `wakeReaders`
-    };
-
     // Null for a value that is not exactly one kind of control.
     static DaqCtrlBaseImpl* Create(uint32_t kind);
-    // Whether the calling thread is working on a control's kernel event.
-    static bool isInHandler();
     // Null is ignored.
     static void Dispose(DaqCtrlBaseImpl* control);
 
@@ -64,8 +60,6 @@ public:
 
     ErrorCode setSelectedDevice(const DeviceInformation& selection);
     void getSelectedDevice(DeviceInformation& selection);
-    // Binds the control to a module of a device object that is open already.
-    ErrorCode attach(DaqDevModule& device, int32_t moduleIndex = 0);
     void DeinitializeControl();
     XArray* getSupportedDevices();
     XArray* getSupportedModes();
@@ -84,12 +78,12 @@ public:
         return static_cast<Control&>(*this);
     }
     const ControlKind& kind() const { return m_kind; }
-    // The object that handlers hear of as the sender.
-    void* sender() const { return m_sender; }
 
     // Up to date with the hardware.
     ControlState getState();
     bool isSelected() const { return m_state != Uninited; }
+    // On its way to `Uninited`: nothing may begin that would have to be waited for.
+    bool isLeaving() const { return m_leaving != 0; }
     // Tests the conditions among the rules: `Success`, or why a setter has to refuse.
     ErrorCode checkRules(int rules);
     // Sets what the control keeps to itself, unless it runs.
@@ -115,56 +109,57 @@ public:
     // After a profile wrote properties: load again what the control keeps of them.
     virtual void ReloadProperties() {}
 
+    // ---- Hooks that the device control calls, on the dispatcher thread ----
+
+    // A kernel event for the program's handlers: ask the module about it, `fire`, and clear the module's
+    // flag.
+    virtual void OnKernEvent(EventId) {}
+    // A kernel event for which readers wait.
+    virtual void wakeReaders() {}
+
 protected:
     // ---- Hooks ----
 
     // The control has its module and is `Idle`. Any answer but `Success` unbinds it again.
     virtual ErrorCode onSelected() { return Success; }
-    // The control still has its module: stop the hardware, give back buffers. Kernel events that the module
-    // must not signal any more then are withdrawn first, with `stopListening`.
+    // The control still has its module, but hears no events any more: stop the hardware, drop the objects.
     virtual void beforeRelease() {}
     // Brings `m_state` up to date with the hardware.
     virtual void RefreshState() {}
-    // The kernel events behind an event that programs listen to, as things stand now.
+    // Whether programs can listen to the event; the device's own events aside.
+    virtual bool IsValidEvent(EventId) { return false; }
+    // The kernel events behind such an event, as things stand now.
     virtual std::vector<EventId> kernelEvents(EventId event) { return {event}; }
-    // A kernel event for the program's handlers: ask the module about it, `fire`, and clear the module's
-    // flag.
-    virtual void OnKernEvent(EventId) {}
-    // A kernel event for which readers wait.
-    virtual void wakeReaders(EventId) {}
+
+    // ---- The steps of binding and letting go, in their order; buffered controls add to them ----
+
+    virtual ErrorCode bind(DaqModule& module);
+    virtual void startListening();
+    virtual void endWaits() {}
+    virtual void unbind();
 
     // ---- For use in the hooks ----
 
-    // `ErrorEventNotSpted` when the module doesn't have the event. The device's own events count as well.
-    ErrorCode listen(EventId event, int listeners);
-    // Returns after the last call of a hook for the event, or for any event, except in a hook.
-    void stopListening(EventId event, int listeners);
-    void stopListening();
+    EventLink& events() { return m_device.events(); }
     // Listens to the kernel events behind an event that has handlers. True when there is one.
     bool listenForHandlers(EventId event);
 
-    ErrorCode clearEvent(EventId event, uint32_t lParam = 0, uint32_t rParam = 0);
     void fire(EventId event, void* args);
     // Clears the kernel event afterwards, unless a handler has taken the module from the control.
     void fireAndClear(EventId event, EventId kernelEvent, void* args);
+    // Handlers know the control by this address.
+    void* sender() { return this; }
 
     std::atomic<ControlState> m_state = Uninited;
 
 private:
-    friend class BufferedCore;
-
-    static void ProcessKernEvent(EventId event, void* user);
-
-    ErrorCode bindModule(int32_t moduleIndex);
-    int listenersOf(EventId event);
+    ErrorCode InitializeControl(const DeviceInformation& selection);
+    void release();
 
     const ControlKind& m_kind;
     DeviceCtrlImpl m_device{this};
     std::atomic<DaqModule*> m_module;
-    void* m_sender = this;
-
-    std::mutex m_listenersLock; // of the next, never held during a call
-    std::map<EventId, int> m_listeners;
+    std::atomic<int> m_leaving = 0; // calls of `DeinitializeControl` whose work isn't done
 };
 
 #endif

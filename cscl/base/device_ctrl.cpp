@@ -46,14 +46,23 @@ uint32_t byteSize(int64_t count)
 DeviceCtrlImpl* DeviceCtrlImpl::Create(int32_t deviceNumber, const wchar_t* description, AccessMode mode)
 {
     auto device = std::make_unique<DeviceCtrlImpl>();
-    return device->Initialize(deviceNumber, description, mode) == Success ? device.release() : nullptr;
+    if (device->Initialize(deviceNumber, description, mode) != Success) {
+        return nullptr;
+    }
+    device->startListening(device->module());
+    return device.release();
 }
 
 void DeviceCtrlImpl::Dispose()
 {
-    if (!m_owner) {
-        delete this;
+    if (m_owner) {
+        return;
     }
+    UserEventManager::RemoveAll(this);
+    if (m_events.close()) {
+        Deinitialize();
+    }
+    m_events.whenQuiet([this] { delete this; });
 }
 
 DeviceCtrlImpl::DeviceCtrlImpl(DaqCtrlBaseImpl* owner)
@@ -65,9 +74,7 @@ DeviceCtrlImpl::DeviceCtrlImpl(DaqCtrlBaseImpl* owner)
 DeviceCtrlImpl::~DeviceCtrlImpl()
 {
     Deinitialize();
-    for (EventId event : kDeviceEvents) {
-        UserEventManager::Remove(this, event);
-    }
+    UserEventManager::RemoveAll(this);
 }
 
 ErrorCode DeviceCtrlImpl::Initialize(int32_t deviceNumber, const wchar_t* description, AccessMode mode)
@@ -80,15 +87,15 @@ ErrorCode DeviceCtrlImpl::Initialize(int32_t deviceNumber, const wchar_t* descri
         result = XDevManager::OpenDevice(deviceNumber, mode, device);
     }
     if (result == Success) {
-        attach(*device);
+        m_deviceObject = device;
+        m_removed = false;
     }
     return result;
 }
 
-void DeviceCtrlImpl::attach(DaqDevModule& device)
+void DeviceCtrlImpl::startListening(DaqModule& ownersModule)
 {
-    m_deviceObject = &device;
-    m_removed = false;
+    m_events.open(module(), ownersModule);
     for (EventId event : kDeviceEvents) {
         updateListening(event);
     }
@@ -96,13 +103,9 @@ void DeviceCtrlImpl::attach(DaqDevModule& device)
 
 void DeviceCtrlImpl::Deinitialize()
 {
-    if (!isBound()) {
-        return;
+    if (isBound()) {
+        XDevManager::CloseDevice(m_deviceObject.exchange(&dummyDevice()));
     }
-    for (EventId event : kDeviceEvents) {
-        KernEventMonitor::Unregister(module().getNumber(), event, OnKernEvent, this);
-    }
-    XDevManager::CloseDevice(m_deviceObject.exchange(&dummyDevice()));
 }
 
 bool DeviceCtrlImpl::isBound() const
@@ -128,39 +131,41 @@ void DeviceCtrlImpl::removeEventHandler(EventId event, ZelEventHandler handler, 
 
 void DeviceCtrlImpl::updateListening(EventId event)
 {
-    if (!isBound()) {
-        return;
-    }
-    const bool isHeard = UserEventManager::IsExist(this, event) ||
-                         (m_owner && UserEventManager::IsExist(m_owner->sender(), event));
-    if (!isHeard) {
-        KernEventMonitor::Unregister(module().getNumber(), event, OnKernEvent, this);
-        return;
-    }
-    HANDLE handle = nullptr;
-    module().EventGetHandle(event, handle);
-    if (handle) {
-        KernEventMonitor::Register(module().getNumber(), handle, event, OnKernEvent, this);
+    if (UserEventManager::IsExist(this, event) || (m_owner && UserEventManager::IsExist(m_owner, event))) {
+        m_events.listen(event, ForHandlers);
+    } else {
+        m_events.stop(event, ForHandlers);
     }
 }
 
-void DeviceCtrlImpl::OnKernEvent(EventId event, void* user)
+void DeviceCtrlImpl::OnKernEvent(EventId event, int purposes)
 {
-    auto& self = *static_cast<DeviceCtrlImpl*>(user);
+    if (purposes & ForReaders) {
+        m_owner->wakeReaders();
+    }
+    if (!(purposes & ForHandlers)) {
+        return;
+    }
+    if (isDeviceEvent(event)) {
+        onDeviceEvent(event);
+    } else {
+        m_owner->OnKernEvent(event);
+    }
+}
+
+void DeviceCtrlImpl::onDeviceEvent(EventId event)
+{
     if (event == EvtDeviceRemoved || event == EvtDeviceReconnected) {
         const bool removed = event == EvtDeviceRemoved;
-        self.module().OnDeviceStateChanged(removed);
-        if (self.m_removed.exchange(removed) != removed && self.m_owner) {
-            self.m_owner->OnDeviceStateChanged(removed);
+        module().OnDeviceStateChanged(removed);
+        if (m_removed.exchange(removed) != removed && m_owner) {
+            m_owner->OnDeviceStateChanged(removed);
         }
     }
-
-    // A handler may dispose of the control, and of this object with it.
-    void* const ownersSender = self.m_owner ? self.m_owner->sender() : nullptr;
     DeviceEventArgs args{event};
-    UserEventManager::Fire(user, event, &args);
-    if (ownersSender) {
-        UserEventManager::Fire(ownersSender, event, &args);
+    UserEventManager::Fire(this, event, &args);
+    if (m_owner) {
+        UserEventManager::Fire(m_owner, event, &args);
     }
 }
 

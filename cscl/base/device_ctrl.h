@@ -6,16 +6,9 @@
 #include <atomic>
 
 #include "cscl/base/array.h"
-#include "user/daq_module.h"
+#include "cscl/base/event_link.h"
 
 class DaqCtrlBaseImpl;
-
-constexpr EventId kDeviceEvents[] = {EvtDeviceRemoved, EvtDeviceReconnected, EvtPropertyChanged};
-
-constexpr bool isDeviceEvent(EventId event)
-{
-    return event >= EvtDeviceRemoved && event <= EvtPropertyChanged;
-}
 
 class DeviceCtrlImpl {
 public:
@@ -30,14 +23,15 @@ public:
 
     // Opens the device with this description, or with this number when there is no description.
     ErrorCode Initialize(int32_t deviceNumber, const wchar_t* description, AccessMode mode);
-    // Works with a device object that is open already. `Deinitialize` closes it if the device manager opened
-    // it.
-    void attach(DaqDevModule& device);
+    // Opens the link to the events of the device and of the owner's module.
+    void startListening(DaqModule& ownersModule);
+    // Lets go of the device; the link is closed by then.
     void Deinitialize();
 
     bool isBound() const;
     // The device, or one that refuses everything while there is none.
     DaqDevModule& module() { return *m_deviceObject; }
+    EventLink& events() { return m_events; }
 
     // Of the device's removal, return and changed properties; other events are ignored.
     void addEventHandler(EventId event, ZelEventHandler handler, void* user);
@@ -71,13 +65,15 @@ public:
     ErrorCode setEndpointSource(SignalDrop endpoint, SignalDrop source);
 
 private:
-    static void OnKernEvent(EventId event, void* user);
+    void OnKernEvent(EventId event, int purposes);
+    void onDeviceEvent(EventId event);
 
     int32_t findEndpoint(SignalDrop endpoint);
 
     DaqCtrlBaseImpl* const m_owner;
     std::atomic<DaqDevModule*> m_deviceObject;
     std::atomic<bool> m_removed = false;
+    EventLink m_events{[this](EventId event, int purposes) { OnKernEvent(event, purposes); }};
 };
 
 #endif

@@ -1,11 +1,11 @@
 #include "cscl/base/event_monitor.h"
 
 #include <algorithm>
+#include <array>
 #include <assert.h>
 #include <atomic>
 #include <chrono>
 #include <condition_variable>
-#include <deque>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -64,141 +64,154 @@ bool removeCallback(Callbacks<Function>& callbacks, EventId id, Function functio
 constexpr auto kPauseAfterFailedWait = std::chrono::milliseconds(100);
 constexpr auto kLongestWaitForListener = std::chrono::seconds(1); // only a broken event device needs it
 
+constexpr size_t kEventsPerListener = MAXIMUM_WAIT_OBJECTS - 1;
+
+// One lock for all devices, since their dispatchers may wait for each other.
+std::mutex& monitorsMutex = *new std::mutex;
+using Lock = std::unique_lock<std::mutex>;
+
 // The events of one device number. Listener threads wait for them and queue what is signalled for the
-// dispatcher thread, which calls the callbacks.
+// dispatcher thread, which calls the callbacks. Neither needs memory for that: `add` provides it.
 class DeviceMonitor {
 public:
-    bool add(HANDLE event, EventId id, KernCallback function, void* user);
-    void remove(EventId id, KernCallback function, void* user);
-    void removeAll(KernCallback function, void* user);
+    ErrorCode add(HANDLE event, EventId id, KernCallback function, void* user);
+    void remove(EventId id, KernCallback function, void* user, Lock& lock);
+
+    const Callback<KernCallback>* running() const { return m_running.get(); }
+    // False when that would be for ever.
+    bool awaitRunning(Lock& lock);
+
+    std::atomic<uint32_t> removals = 0;
 
 private:
     struct Listener {
-        std::vector<HANDLE> events; // the first is its own and tells it that the list has changed
-        uint64_t changes = 0;       // of the list
-        uint64_t seenChanges = 0;   // by the thread
+        std::vector<HANDLE> events;
+        HANDLE listChanged = nullptr;
+        uint64_t changes = 0;     // of the list
+        uint64_t seenChanges = 0; // by the thread
         std::thread thread;
     };
     struct Watch {
+        EventId id;
         Listener* listener;
-        Callbacks<KernCallback> callbacks;
+        Callbacks<KernCallback> callbacks = {};
     };
 
-    bool start(Listener& listener);
+    bool startThreads();
     void reportChange(Listener& listener);
+    void stopWatching(HANDLE event, Lock& lock);
     void listen(Listener& listener);
+    void queue(HANDLE event, EventId id);
     void dispatch();
-    void stopWatching(HANDLE event, std::unique_lock<std::mutex>& lock);
-    bool waitForRunning(std::unique_lock<std::mutex>& lock);
+    const DeviceMonitor* awaited() const;
 
-    std::mutex m_mutex;
     std::map<HANDLE, Watch> m_watches;
     Listener m_listeners[3];
-    std::deque<HANDLE> m_signalled; // each once
+    std::vector<HANDLE> m_signalled; // each once
     std::condition_variable m_signal;
     std::thread m_dispatcher;
+    Callbacks<KernCallback> m_due; // of the event that is being dispatched
     std::shared_ptr<Callback<KernCallback>> m_running;
+    uint64_t m_calls = 0;               // that have returned
     std::condition_variable m_progress; // a callback has returned, or a listener has seen a change
+
+    // The call that the dispatcher waited for last.
+    const DeviceMonitor* m_awaitedMonitor = nullptr;
+    uint64_t m_awaitedCall = 0;
 };
 
-bool DeviceMonitor::add(HANDLE event, EventId id, KernCallback function, void* user)
+auto& monitors = *new std::map<int32_t, DeviceMonitor>;
+
+// The monitor whose dispatcher this thread is.
+thread_local DeviceMonitor* t_dispatched = nullptr;
+
+ErrorCode DeviceMonitor::add(HANDLE event, EventId id, KernCallback function, void* user)
 {
-    std::lock_guard lock(m_mutex);
     const auto known = m_watches.find(event);
     if (known != m_watches.end()) {
-        Callbacks<KernCallback>& callbacks = known->second.callbacks;
-        addCallback(callbacks, callbacks.front()->id, function, user);
-        return false;
+        m_due.reserve(known->second.callbacks.size() + 1);
+        addCallback(known->second.callbacks, known->second.id, function, user);
+    } else {
+        Listener& listener = *std::ranges::min_element(
+            m_listeners, {}, [](const Listener& candidate) { return candidate.events.size(); });
+        if (listener.events.size() == kEventsPerListener) {
+            return ErrorMemoryNotEnough;
+        }
+        listener.events.reserve(kEventsPerListener);
+        m_signalled.reserve(m_watches.size() + 1);
+        m_due.reserve(1);
+        Watch watch = {id, &listener};
+        addCallback(watch.callbacks, id, function, user);
+        m_watches.emplace(event, std::move(watch));
+        listener.events.push_back(event);
+        reportChange(listener);
     }
-    Listener& listener = *std::ranges::min_element(
-        m_listeners, {}, [](const Listener& candidate) { return candidate.events.size(); });
-    if (listener.events.size() == MAXIMUM_WAIT_OBJECTS || !start(listener)) {
-        return false;
-    }
-    Watch& watch = m_watches[event];
-    watch.listener = &listener;
-    addCallback(watch.callbacks, id, function, user);
-    listener.events.push_back(event);
-    reportChange(listener);
-    return true;
+    return startThreads() ? Success : ErrorMemoryNotEnough;
 }
 
-void DeviceMonitor::remove(EventId id, KernCallback function, void* user)
+void DeviceMonitor::remove(EventId id, KernCallback function, void* user, Lock& lock)
 {
-    std::unique_lock lock(m_mutex);
     for (auto& [event, watch] : m_watches) {
         if (removeCallback(watch.callbacks, id, function, user)) {
             if (watch.callbacks.empty()) {
                 stopWatching(event, lock);
             }
-            break;
+            return;
         }
-    }
-    // Also when it was removed before, by itself perhaps: it may be running still.
-    if (m_running && matches(*m_running, id, function, user)) {
-        waitForRunning(lock);
     }
 }
 
-void DeviceMonitor::removeAll(KernCallback function, void* user)
+// The monitor for whose running call this one's dispatcher waits.
+const DeviceMonitor* DeviceMonitor::awaited() const
 {
-    const auto isTheirs = [&](const auto& callback) {
-        return callback->function == function && callback->user == user;
-    };
-    const auto find = [&] {
-        return std::ranges::find_if(m_watches, [&](const auto& watch) {
-            return std::ranges::any_of(watch.second.callbacks, isTheirs);
-        });
-    };
-    std::unique_lock lock(m_mutex);
-    do {
-        for (auto watch = find(); watch != m_watches.end(); watch = find()) {
-            Callbacks<KernCallback>& callbacks = watch->second.callbacks;
-            removeCallback(callbacks, callbacks.front()->id, function, user);
-            if (callbacks.empty()) {
-                stopWatching(watch->first, lock);
+    return m_awaitedMonitor && m_awaitedMonitor->m_calls == m_awaitedCall ? m_awaitedMonitor : nullptr;
+}
+
+bool DeviceMonitor::awaitRunning(Lock& lock)
+{
+    if (t_dispatched) {
+        for (const DeviceMonitor* other = this; other; other = other->awaited()) {
+            if (other == t_dispatched) {
+                return false;
             }
         }
-    } while (m_running && isTheirs(m_running) && waitForRunning(lock));
-}
-
-// False in the running callback itself, which can't wait for its own end.
-bool DeviceMonitor::waitForRunning(std::unique_lock<std::mutex>& lock)
-{
-    if (std::this_thread::get_id() == m_dispatcher.get_id()) {
-        return false;
+        t_dispatched->m_awaitedMonitor = this;
+        t_dispatched->m_awaitedCall = m_calls;
     }
-    m_progress.wait(lock, [this, running = m_running] { return m_running != running; });
+    m_progress.wait(lock, [this, call = m_calls] { return m_calls != call; });
     return true;
 }
 
 // Returns when no thread waits for the event any more, so that its owner may close it.
-void DeviceMonitor::stopWatching(HANDLE event, std::unique_lock<std::mutex>& lock)
+void DeviceMonitor::stopWatching(HANDLE event, Lock& lock)
 {
-    Listener& listener = *m_watches[event].listener;
+    Listener& listener = *m_watches.at(event).listener;
     m_watches.erase(event);
     std::erase(m_signalled, event);
     std::erase(listener.events, event);
     reportChange(listener);
-    m_progress.wait_for(lock, kLongestWaitForListener,
-                        [&, change = listener.changes] { return listener.seenChanges >= change; });
+    m_progress.wait_for(lock, kLongestWaitForListener, [&, change = listener.changes] {
+        return !listener.thread.joinable() || listener.seenChanges >= change;
+    });
 }
 
-// Makes sure that the listener and the dispatcher run. After a failure the next event tries again.
-bool DeviceMonitor::start(Listener& listener)
+// The dispatcher, and each listener that has events.
+bool DeviceMonitor::startThreads()
 {
-    if (listener.events.empty()) {
-        HANDLE listChanged = CreateEvent(nullptr, false, false, nullptr);
-        if (!listChanged) {
-            return false;
-        }
-        listener.events.push_back(listChanged);
-    }
     try {
         if (!m_dispatcher.joinable()) {
             m_dispatcher = std::thread([this] { dispatch(); });
         }
-        if (!listener.thread.joinable()) {
+        for (Listener& listener : m_listeners) {
+            if (listener.events.empty() || listener.thread.joinable()) {
+                continue;
+            }
+            if (!listener.listChanged) {
+                listener.listChanged = CreateEvent(nullptr, false, false, nullptr);
+            }
+            if (!listener.listChanged) {
+                return false;
+            }
             listener.thread = std::thread([this, &listener] { listen(listener); });
         }
         return true;
@@ -210,134 +223,179 @@ bool DeviceMonitor::start(Listener& listener)
 void DeviceMonitor::reportChange(Listener& listener)
 {
     listener.changes++;
-    SetEvent(listener.events.front());
+    if (listener.listChanged) {
+        SetEvent(listener.listChanged);
+    }
 }
 
 void DeviceMonitor::listen(Listener& listener)
 {
-    std::unique_lock lock(m_mutex);
+    Lock lock(monitorsMutex);
     for (;;) {
-        const std::vector<HANDLE> events = listener.events;
+        std::array<HANDLE, MAXIMUM_WAIT_OBJECTS> events = {listener.listChanged};
+        const uint32_t count = uint32_t(1 + listener.events.size());
+        std::ranges::copy(listener.events, events.begin() + 1);
         listener.seenChanges = listener.changes;
         m_progress.notify_all();
 
         lock.unlock();
-        const uint32_t index =
-            WaitForMultipleObjects(uint32_t(events.size()), events.data(), false, INFINITE);
-        if (index >= events.size()) {
+        const uint32_t index = WaitForMultipleObjects(count, events.data(), false, INFINITE);
+        if (index >= count) {
             std::this_thread::sleep_for(kPauseAfterFailedWait);
         }
         lock.lock();
 
-        if (index < events.size() && m_watches.contains(events[index]) &&
-            std::ranges::find(m_signalled, events[index]) == m_signalled.end()) {
-            m_signalled.push_back(events[index]);
-            m_signal.notify_one();
+        const auto watch = index < count ? m_watches.find(events[index]) : m_watches.end();
+        if (watch != m_watches.end()) {
+            queue(watch->first, watch->second.id);
         }
+    }
+}
+
+// An event that is queued already keeps its place. Not so removal and return, of which the last must win.
+void DeviceMonitor::queue(HANDLE event, EventId id)
+{
+    if (id == EvtDeviceRemoved) {
+        removals++;
+    }
+    if (id == EvtDeviceRemoved || id == EvtDeviceReconnected) {
+        std::erase(m_signalled, event);
+    }
+    if (std::ranges::count(m_signalled, event) == 0) {
+        m_signalled.push_back(event);
+        m_signal.notify_one();
     }
 }
 
 void DeviceMonitor::dispatch()
 {
-    std::unique_lock lock(m_mutex);
+    t_dispatched = this;
+    Lock lock(monitorsMutex);
     for (;;) {
         m_signal.wait(lock, [this] { return !m_signalled.empty(); });
-        const Callbacks<KernCallback> callbacks = m_watches[m_signalled.front()].callbacks;
-        m_signalled.pop_front();
-        for (const auto& callback : callbacks) {
-            if (callback->removed) {
+        m_due = m_watches.at(m_signalled.front()).callbacks;
+        m_signalled.erase(m_signalled.begin());
+        for (size_t i = 0; i < m_due.size(); i++) { // `add` may move them
+            const Callback<KernCallback>& callback = *m_due[i];
+            if (callback.removed) {
                 continue;
             }
-            m_running = callback;
+            m_running = m_due[i];
             lock.unlock();
-            callback->function(callback->id, callback->user);
+            callback.function(callback.id, callback.user);
             lock.lock();
             m_running = nullptr;
+            m_calls++;
             m_progress.notify_all();
         }
     }
 }
 
-DeviceMonitor& monitorOf(int32_t deviceNumber)
-{
-    static std::mutex& mutex = *new std::mutex;
-    static auto& monitors = *new std::map<int32_t, DeviceMonitor>;
-    std::lock_guard lock(mutex);
-    return monitors[deviceNumber];
-}
-
 struct HandlerRegistry {
     std::mutex mutex;
-    std::map<std::pair<void*, EventId>, Callbacks<UserHandler>>
-        handlers; // by sender and event; none is empty
+    std::map<void*, Callbacks<UserHandler>> handlers; // by sender
 };
 
 HandlerRegistry& registry = *new HandlerRegistry;
 
+Callbacks<UserHandler> handlersOf(void* sender)
+{
+    std::lock_guard lock(registry.mutex);
+    const auto found = registry.handlers.find(sender);
+    return found == registry.handlers.end() ? Callbacks<UserHandler>() : found->second;
+}
+
 } // namespace
 
-bool KernEventMonitor::Register(int32_t deviceNumber, HANDLE event, EventId id, KernCallback callback,
-                                void* user)
+ErrorCode KernEventMonitor::Register(int32_t deviceNumber, HANDLE event, EventId id, KernCallback callback,
+                                     void* user)
 {
     assert(event);
-    return monitorOf(deviceNumber).add(event, id, callback, user);
+    const Lock lock(monitorsMutex);
+    return monitors[deviceNumber].add(event, id, callback, user);
 }
 
 void KernEventMonitor::Unregister(int32_t deviceNumber, EventId id, KernCallback callback, void* user)
 {
-    monitorOf(deviceNumber).remove(id, callback, user);
+    Lock lock(monitorsMutex);
+    const auto monitor = monitors.find(deviceNumber);
+    if (monitor != monitors.end()) {
+        monitor->second.remove(id, callback, user, lock);
+    }
 }
 
-void KernEventMonitor::Unregister(int32_t deviceNumber, KernCallback callback, void* user)
+bool KernEventMonitor::AwaitCalls(KernCallback callback, void* user, std::optional<EventId> id)
 {
-    monitorOf(deviceNumber).removeAll(callback, user);
+    Lock lock(monitorsMutex);
+    bool haveEnded = true;
+    for (auto& [number, monitor] : monitors) {
+        const Callback<KernCallback>* const running = monitor.running();
+        if (&monitor != t_dispatched && running &&
+            matches(*running, id.value_or(running->id), callback, user)) {
+            haveEnded &= monitor.awaitRunning(lock);
+        }
+    }
+    return haveEnded;
+}
+
+bool KernEventMonitor::IsDispatcher()
+{
+    return t_dispatched != nullptr;
+}
+
+const std::atomic<uint32_t>& KernEventMonitor::Removals(int32_t deviceNumber)
+{
+    const Lock lock(monitorsMutex);
+    return monitors[deviceNumber].removals;
 }
 
 void UserEventManager::Add(void* sender, EventId id, UserHandler handler, void* user)
 {
-    std::lock_guard lock(registry.mutex);
-    addCallback(registry.handlers[{sender, id}], id, handler, user);
+    if (handler) {
+        std::lock_guard lock(registry.mutex);
+        addCallback(registry.handlers[sender], id, handler, user);
+    }
 }
 
 void UserEventManager::Remove(void* sender, EventId id, UserHandler handler, void* user)
 {
     std::lock_guard lock(registry.mutex);
-    const auto handlers = registry.handlers.find({sender, id});
-    if (handlers != registry.handlers.end() && removeCallback(handlers->second, id, handler, user) &&
-        handlers->second.empty()) {
-        registry.handlers.erase(handlers);
+    const auto handlers = registry.handlers.find(sender);
+    if (handlers != registry.handlers.end()) {
+        removeCallback(handlers->second, id, handler, user);
     }
 }
 
-void UserEventManager::Remove(void* sender, EventId id)
+void UserEventManager::RemoveAll(void* sender)
 {
     std::lock_guard lock(registry.mutex);
-    const auto handlers = registry.handlers.find({sender, id});
-    if (handlers != registry.handlers.end()) {
-        for (const auto& handler : handlers->second) {
+    if (const auto handlers = registry.handlers.extract(sender)) {
+        for (const auto& handler : handlers.mapped()) {
             handler->removed = true;
         }
-        registry.handlers.erase(handlers);
     }
 }
 
 bool UserEventManager::IsExist(void* sender, EventId id)
 {
-    std::lock_guard lock(registry.mutex);
-    return registry.handlers.contains({sender, id});
+    return std::ranges::count(EventsOf(sender), id) != 0;
+}
+
+std::vector<EventId> UserEventManager::EventsOf(void* sender)
+{
+    std::vector<EventId> events;
+    for (const auto& handler : handlersOf(sender)) {
+        if (std::ranges::count(events, handler->id) == 0) {
+            events.push_back(handler->id);
+        }
+    }
+    return events;
 }
 
 void UserEventManager::Fire(void* sender, EventId id, void* eventArgs)
 {
-    std::unique_lock lock(registry.mutex);
-    const auto found = registry.handlers.find({sender, id});
-    if (found == registry.handlers.end()) {
-        return;
-    }
-    const Callbacks<UserHandler> handlers = found->second;
-    lock.unlock();
-    for (const auto& handler : handlers) {
-        if (!handler->removed) {
+    for (const auto& handler : handlersOf(sender)) {
+        if (handler->id == id && !handler->removed) {
             handler->function(sender, eventArgs, handler->user);
         }
     }

@@ -5,6 +5,10 @@
 #ifndef EVENT_MONITOR_H
 #define EVENT_MONITOR_H
 
+#include <atomic>
+#include <optional>
+#include <vector>
+
 #include "user/zelutil.h"
 
 using KernCallback = void (*)(EventId id, void* user);
@@ -15,28 +19,39 @@ using UserHandler = void (*)(void* sender, void* eventArgs, void* user);
 // (itself too), open and close devices.
 class KernEventMonitor {
 public:
-    // True when the event object is watched from now on, false when it was already, or when the device
-    // number has 189 of them and can't take more. Callbacks of one event object hear the identifier of its
-    // first registration.
-    static bool Register(int32_t deviceNumber, HANDLE event, EventId id, KernCallback callback, void* user);
-
-    // Once it has returned, the callback doesn't run any more, and the module may close an event object that
-    // has no callback left. A null `user` stands for any. The caller holds no lock that a callback may want.
+    // Callbacks of one event object hear the identifier of its first registration. `ErrorMemoryNotEnough`
+    // when the device number has 189 event objects and can't take more; or when a thread can't be started,
+    // which the next registration tries again.
+    static ErrorCode Register(int32_t deviceNumber, HANDLE event, EventId id, KernCallback callback,
+                              void* user);
+    // No call begins after it, and the module may close an event object that has no callback left. A null
+    // `user` stands for any.
     static void Unregister(int32_t deviceNumber, EventId id, KernCallback callback, void* user);
-    // The same for all events, those too that the callback registers or has unregistered while it still runs.
-    static void Unregister(int32_t deviceNumber, KernCallback callback, void* user);
+
+    // Waits for the calls that run now, for any device and for one event or any; the caller holds no lock
+    // that they may want. A callback doesn't wait for itself, nor for one that waits for it: that answers
+    // false.
+    static bool AwaitCalls(KernCallback callback, void* user, std::optional<EventId> id = {});
+
+    // Whether the calling thread is a dispatcher.
+    static bool IsDispatcher();
+    // Counts the signals of `EvtDeviceRemoved` as they come, also while the dispatcher is busy.
+    static const std::atomic<uint32_t>& Removals(int32_t deviceNumber);
 };
 
 // The program's handlers, by sender and event.
 class UserEventManager {
 public:
-    // A handler that is there already is not added again; a null `user` stands for any then.
+    // A handler that is there already is not added again; a null `user` stands for any then. A null handler
+    // is ignored.
     static void Add(void* sender, EventId id, UserHandler handler, void* user);
     // Removes one handler; a null `user` stands for any when none was added with null. A call that is
     // running goes on.
     static void Remove(void* sender, EventId id, UserHandler handler, void* user);
-    static void Remove(void* sender, EventId id);
+    static void RemoveAll(void* sender);
     static bool IsExist(void* sender, EventId id);
+    // The events that have handlers.
+    static std::vector<EventId> EventsOf(void* sender);
     // Calls the handlers in the order in which they were added.
     static void Fire(void* sender, EventId id, void* eventArgs);
 };

@@ -21,7 +21,7 @@ ErrorCode OutputCore::Start()
 {
     const Lock lock(m_mutex);
     const ErrorCode result = checkPrepared();
-    return result ? result : run([this] { return isEndless() ? runModule() : runModuleOnce(true); });
+    return result ? result : startRun();
 }
 
 ErrorCode OutputCore::RunOnce()
@@ -33,7 +33,8 @@ ErrorCode OutputCore::RunOnce()
 
 ErrorCode OutputCore::Stop(int32_t action)
 {
-    return isPrepared() ? stopModule(uint32_t(action)) : Success;
+    Visit visit(*this);
+    return isPrepared() ? visit.callUnlocked([&] { return stopModule(uint32_t(action)); }) : Success;
 }
 
 ErrorCode OutputCore::write(Lane& lane, uint32_t count, void* raw, double* scaled)
@@ -44,10 +45,11 @@ ErrorCode OutputCore::write(Lane& lane, uint32_t count, void* raw, double* scale
         return result;
     }
     uint32_t taken = std::min(count, uint32_t(capacity()));
-    result = buffer() == kNoSharedBuffer ? writeModule(taken, raw, scaled) : fillRing(taken, raw, scaled);
+    result = withBuffer([&] {
+        return buffer() == kNoSharedBuffer ? writeModule(taken, raw, scaled) : fillRing(taken, raw, scaled);
+    });
     if (!ZelFailed(result)) {
-        lane.taken = true;
-        acknowledge(dataEvent(lane), taken);
+        acknowledge(lane, taken);
     }
     return result;
 }
@@ -56,14 +58,15 @@ ErrorCode OutputCore::write(Lane& lane, uint32_t count, void* raw, double* scale
 ErrorCode OutputCore::fillRing(uint32_t count, const void* raw, double* scaled)
 {
     const uint32_t length = uint32_t(capacity());
-    uint32_t offset = statusOf(m_kind.events.front().event).AiDataReady.DataOffset;
+    uint32_t offset = statusOf(dataEvent()).Words[DataOffsetWord];
     if (offset > length) {
         return ErrorParamOutOfRange;
     }
+    auto* const ring = static_cast<uint8_t*>(buffer());
     uint32_t position = offset % m_scanCount;
     for (uint32_t done = 0; done < count; offset = 0) {
         const uint32_t samples = std::min(count - done, length - offset);
-        uint8_t* const target = static_cast<uint8_t*>(buffer()) + size_t(offset) * m_sampleSize;
+        uint8_t* const target = ring + size_t(offset) * m_sampleSize;
         if (raw) {
             const auto* const source = static_cast<const uint8_t*>(raw) + size_t(done) * m_sampleSize;
             memcpy(target, source, size_t(samples) * m_sampleSize);

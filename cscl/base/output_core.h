@@ -3,11 +3,11 @@
 #ifndef CSCL_OUTPUT_CORE_H
 #define CSCL_OUTPUT_CORE_H
 
-#include "cscl/base/buffered_core.h"
+#include "cscl/base/scan_core.h"
 
-class OutputCore : public BufferedCore {
+class OutputCore : public ScanCore {
 public:
-    using BufferedCore::BufferedCore;
+    using ScanCore::ScanCore;
 
     ErrorCode Start();   // for one buffer, or without an end
     ErrorCode RunOnce(); // returns when the buffer has been played
@@ -21,7 +21,6 @@ protected:
 
     virtual ErrorCode runModule() = 0; // without an end
     virtual ErrorCode runModuleOnce(bool asynchronous) = 0;
-    virtual ErrorCode stopModule(uint32_t action) = 0;
     // For a module that keeps its buffer to itself. `count` is what it gets, then what it has taken.
     virtual ErrorCode writeModule(uint32_t& count, void* raw, double* scaled) = 0;
     // Turns values into samples. `position` is the first one's in the scan, then the next one's.
@@ -36,6 +35,7 @@ protected:
     ErrorCode write(Lane& lane, uint32_t count, void* raw, double* scaled);
 
 private:
+    ErrorCode startModule() final { return isEndless() ? runModule() : runModuleOnce(true); }
     // Why the output can't start: it runs, or isn't prepared and so has no data.
     ErrorCode checkPrepared();
     ErrorCode fillRing(uint32_t count, const void* raw, double* scaled);

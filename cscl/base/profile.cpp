@@ -11,6 +11,10 @@
 #include <stdlib.h>
 #include <tinyxml2.h>
 
+#include <filesystem>
+#include <optional>
+#include <utility>
+
 #include "cscl/base/daq_ctrl_base.h"
 #include "cscl/base/property.h"
 #include "user/wide_text.h"
@@ -35,9 +39,19 @@ const char* elementName(ModuleType type)
     }
 }
 
-int32_t toNumber(const char* text)
+// What is missing or no number reads as 0. A number that doesn't fit matches nothing.
+std::optional<int32_t> toNumber(const char* text)
 {
-    return text ? int32_t(strtol(text, nullptr, 10)) : 0;
+    const long long number = text ? strtoll(text, nullptr, 10) : 0;
+    return std::in_range<int32_t>(number) ? std::optional(int32_t(number)) : std::nullopt;
+}
+
+// A pipe or a device might never answer.
+bool load(tinyxml2::XMLDocument& document, const std::string& path)
+{
+    std::error_code error;
+    return std::filesystem::is_regular_file(path, error) &&
+           document.LoadFile(path.c_str()) == tinyxml2::XML_SUCCESS && document.RootElement();
 }
 
 const char* textOf(const XMLElement& property, const char* part)
@@ -51,8 +65,8 @@ ErrorCode writeText(DaqModule& module, PropertyId id, const char* text)
 {
     alignas(double) uint8_t value[4096];
     uint32_t size = sizeof value;
-    if (PropStringToValueA(id, text, &size, value) != Success) {
-        return Success;
+    if (const ErrorCode failure = PropStringToValueA(id, text, &size, value)) {
+        return failure == ErrorMemoryNotEnough ? failure : Success;
     }
     const ErrorCode result = PropWriteHelper(module, id, size, value);
     return result == ErrorPropNotSpted ? Success : result;
@@ -64,15 +78,15 @@ ErrorCode writeSettings(DaqCtrlBaseImpl& control, const XMLElement& settings)
     int32_t failed = 0;
     for (const XMLElement* property = settings.FirstChildElement(); property;
          property = property->NextSiblingElement()) {
-        const char* const id = property->Attribute("ID");
-        const char* const attribute = textOf(*property, "Attribute");
+        const auto numberIn = [](const char* text) { return text ? toNumber(text) : std::nullopt; };
+        const std::optional<int32_t> id = numberIn(property->Attribute("ID"));
+        const std::optional<int32_t> attribute = numberIn(textOf(*property, "Attribute"));
         const char* const value = textOf(*property, "Value");
-        if (attribute && !(toNumber(attribute) & Writable)) {
+        if (attribute && !(*attribute & Writable)) {
             continue;
         }
         count++;
-        if (!id || !attribute || !value ||
-            ZelFailed(writeText(control.module(), PropertyId(toNumber(id)), value))) {
+        if (!id || !attribute || !value || ZelFailed(writeText(control.module(), PropertyId(*id), value))) {
             failed++;
         } else {
             control.OnPropChanged();
@@ -92,8 +106,7 @@ ErrorCode DaqCtrlBaseImpl::LoadProfile(const wchar_t* path)
         return refusal;
     }
     tinyxml2::XMLDocument document(true, tinyxml2::COLLAPSE_WHITESPACE);
-    if (!path || document.LoadFile(toUtf8(path).c_str()) != tinyxml2::XML_SUCCESS ||
-        !document.RootElement()) {
+    if (!path || !load(document, toUtf8(path))) {
         return WarningProfileNotValid;
     }
     const char* const name = elementName(module().getType());

@@ -1,33 +1,34 @@
 #include "cscl/cntr/buffered_cntr_ctrl.h"
 
+#include "xdev/event_status.h"
+
 namespace {
 
-constexpr BufferedEvent kInputEvents[] = {
-    {.event = EvtCiDataReady, .how = BufferedEvent::Data, .arguments = 2},
-    {.event = EvtCiOverrun, .how = BufferedEvent::Acknowledge, .arguments = 2},
-    {.event = EvtCiCacheOverflow, .how = BufferedEvent::Acknowledge},
-    {.event = EvtCntrStopped, .arguments = 2},
+constexpr BufferedEvent kReadingEvents[] = {
+    {EvtCiDataReady, BufferedEvent::Data, BufferedEvent::Count},
+    {EvtCiOverrun, BufferedEvent::Acknowledge, BufferedEvent::Count},
+    {EvtCiCacheOverflow, BufferedEvent::Acknowledge},
+    {EvtCntrStopped, BufferedEvent::Plain, BufferedEvent::Count},
 };
-constexpr EventId kInputWakes[] = {EvtCiDataReady, EvtCntrStopped};
-constexpr BufferedEvent kOutputEvents[] = {
-    {.event = EvtCoDataTransmitted, .how = BufferedEvent::Data, .arguments = 2},
-    {.event = EvtCoUnderrun, .how = BufferedEvent::Acknowledge, .arguments = 2},
-    {.event = EvtCoCacheEmptied, .how = BufferedEvent::Acknowledge, .arguments = 2},
-    {.event = EvtCoTransStopped, .status = EvtCoDataTransmitted, .arguments = 2},
-    {.event = EvtCntrStopped, .status = EvtCoDataTransmitted, .arguments = 2},
+constexpr BufferedEvent kPlayingEvents[] = {
+    {EvtCoDataTransmitted, BufferedEvent::Data, BufferedEvent::Count},
+    {EvtCoUnderrun, BufferedEvent::Acknowledge, BufferedEvent::Count},
+    {EvtCoCacheEmptied, BufferedEvent::Acknowledge, BufferedEvent::Count},
+    {EvtCoTransStopped, BufferedEvent::Plain, BufferedEvent::Count, EvtCoDataTransmitted},
+    {EvtCntrStopped, BufferedEvent::Plain, BufferedEvent::Count, EvtCoDataTransmitted},
 };
 
 constexpr BufferedKind kInput = {
-    .events = kInputEvents,
-    .wakes = kInputWakes,
+    .events = kReadingEvents,
+    .hasReaders = true,
     .stopped = EvtCntrStopped,
-    .stoppedWord = 2,
+    .stoppedWord = kCounterStoppedWord,
     .preparesEachRun = true,
 };
 constexpr BufferedKind kOutput = {
-    .events = kOutputEvents,
+    .events = kPlayingEvents,
     .stopped = EvtCntrStopped,
-    .stoppedWord = 0,
+    .stoppedWord = kOutputStoppedWord,
     .preparesEachRun = true,
 };
 
@@ -157,7 +158,7 @@ TriggerImpl* BfdCntrCtrlImpl::trigger(int32_t index)
 // ---------------------------------------------------------------------------------------------
 // Running
 
-ErrorCode BfdCntrCtrlImpl::prepareModule(uint32_t& length, void*&)
+ErrorCode BfdCntrCtrlImpl::applySettings(uint32_t& length)
 {
     if (m_samples < 0) {
         return ErrorParamOutOfRange;
@@ -178,6 +179,11 @@ ErrorCode BfdCntrCtrlImpl::prepareModule(uint32_t& length, void*&)
         }
     }
     length = uint32_t(m_samples);
+    return Success;
+}
+
+ErrorCode BfdCntrCtrlImpl::prepareModule(uint32_t& length, void*&)
+{
     const ErrorCode result = counters().BfdCtPrepare(length);
     m_record.sectionLength = readOfFirst(CFG_RecordSectionLengthes, m_record.sectionLength);
     return result;
@@ -204,33 +210,23 @@ ErrorCode BfdCntrCtrlImpl::prepareCounter(uint32_t counter)
     return hasTriggers ? m_triggers[0].copyTo(counter) : Success;
 }
 
-ErrorCode BfdCntrCtrlImpl::StartCounter(bool start)
+// Without the events of the last run.
+ErrorCode BfdCntrCtrlImpl::startModule()
 {
-    if (!start) {
-        return stopWith([this] { return counters().BfdCtStop(); });
+    for (const Lane& lane : m_lanes) {
+        for (const BufferedEvent& rule : m_buffered.events) {
+            if (takesPart(lane)) {
+                clearEvent(module(), lane.event(rule.event));
+            }
+        }
     }
-    return prepareAndRun([this] {
-        forgetEvents();
-        return counters().BfdCtStart();
-    });
+    return counters().BfdCtStart();
 }
 
 bool BfdCntrCtrlImpl::hasStopped()
 {
     return std::ranges::all_of(
         m_lanes, [this](const Lane& lane) { return !takesPart(lane) || hasLaneStopped(lane.channel); });
-}
-
-// Of the last run.
-void BfdCntrCtrlImpl::forgetEvents()
-{
-    for (const Lane& lane : m_lanes) {
-        for (EventId event : kind().events) {
-            if (takesPart(lane)) {
-                clearEvent(eventOf(event, lane));
-            }
-        }
-    }
 }
 
 void BfdCntrCtrlImpl::OnKernEvent(EventId event)
@@ -241,10 +237,12 @@ void BfdCntrCtrlImpl::OnKernEvent(EventId event)
     }
 }
 
-void BfdCntrCtrlImpl::report(EventId event, const Lane& lane, BfdAiEventArgs& args)
+void BfdCntrCtrlImpl::report(EventId event, const Lane& lane, BufferedEventArgs& args)
 {
-    BfdCntrEventArgs counterArgs = {args.Id, int32_t(lane.channel), args.Offset, args.Count};
-    fire(event, &counterArgs);
+    if (hasStarted()) {
+        BfdCntrEventArgs counterArgs = {args.id, int32_t(lane.channel), args.offset, args.count};
+        fire(event, &counterArgs);
+    }
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -316,8 +314,7 @@ ErrorCode BfdPwModulatorCtrlImpl::SetData(int32_t channel, uint32_t count, void*
     }
     const ErrorCode result = counters().BfdCtSetData(lane->channel, data, count);
     if (result == Success) {
-        lane->taken = true;
-        acknowledge(dataEvent(*lane), count);
+        acknowledge(*lane, count);
     }
     return result;
 }

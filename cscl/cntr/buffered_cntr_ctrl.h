@@ -4,7 +4,7 @@
 #ifndef CSCL_BUFFERED_CNTR_CTRL_H
 #define CSCL_BUFFERED_CNTR_CTRL_H
 
-#include "cscl/base/buffered_core.h"
+#include "cscl/base/buffered_ctrl.h"
 #include "cscl/cntr/buffered_cntr_objects.h"
 
 // What the kinds of clocked counter controls differ in.
@@ -36,16 +36,18 @@ public:
     BfdCntrRecordImpl m_record{this};
 
 protected:
-    ErrorCode StartCounter(bool start) override;
+    ErrorCode StartCounter(bool start) override { return start ? prepareAndStart() : stopRun(); }
     void OnKernEvent(EventId event) override;
 
     ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
+    ErrorCode startModule() override;
+    ErrorCode stopModule(uint32_t) override { return counters().BfdCtStop(); }
     ErrorCode releaseModule() override { return counters().BfdCtRelease(); }
     bool hasStopped() override;
     void onStopped() override { m_enabled = false; }
-    void report(EventId event, const Lane& lane, BfdAiEventArgs& args) override;
+    void report(EventId event, const Lane& lane, BufferedEventArgs& args) override;
     void loadSettings() override;
-    std::span<TriggerImpl> triggers() override { return {}; } // whose delays the core would look after
+    ErrorCode applySettings(uint32_t& length) override;
 
     Lane* findLane(int32_t channel);
     // The element of the range's first counter.
@@ -61,7 +63,6 @@ private:
     ErrorCode setRange(PropertyId id, std::atomic<int32_t>& kept, int32_t value);
     PropertyId sampleClockSources() const { return PropertyId(m_data.sampleClockSources + m_channelStart); }
     ErrorCode prepareCounter(uint32_t counter);
-    void forgetEvents();
     bool takesPart(const Lane& lane) const { return m_channelMask >> lane.channel & 1; }
 
     std::atomic<SignalDrop> m_sampleClkSrc = SignalNone;

@@ -93,8 +93,8 @@ ErrorCode InstantCntrCtrlImpl::setRange(int32_t start, int32_t count)
         forgetLastValues();
     }
     stopEvents(); // waits for handlers, which may want the lock
-    for (EventId event : kind().events) {
-        listenForHandlers(event);
+    if (m_event) {
+        listenForHandlers(*m_event);
     }
     const std::lock_guard lock(m_ctrlLock);
     return IsValidChannel() ? StartCounter(true) : Success;
@@ -135,7 +135,7 @@ void InstantCntrCtrlImpl::beforeRelease()
 // ---------------------------------------------------------------------------------------------
 // Events
 
-// The event of counter 0, to which programs listen, stands for that of every counter in the range.
+// Of the counters in the range.
 std::vector<EventId> InstantCntrCtrlImpl::kernelEvents(EventId event)
 {
     std::vector<EventId> events;
@@ -148,7 +148,7 @@ std::vector<EventId> InstantCntrCtrlImpl::kernelEvents(EventId event)
 // A device may raise events only for counters that are started when somebody listens.
 void InstantCntrCtrlImpl::addEventHandler(EventId event, ZelEventHandler handler, void* user)
 {
-    if (!std::ranges::count(kind().events, event)) {
+    if (!IsValidEvent(event) || !handler) {
         DaqCtrlBaseImpl::addEventHandler(event, handler, user);
         return;
     }
@@ -162,7 +162,7 @@ void InstantCntrCtrlImpl::addEventHandler(EventId event, ZelEventHandler handler
 
 void InstantCntrCtrlImpl::OnKernEvent(EventId event)
 {
-    const EventId ofCounter0 = kind().events.front();
+    const EventId ofCounter0 = *m_event;
     CntrEventArgs args = {event, event - ofCounter0};
     fireAndClear(ofCounter0, event, &args);
 }

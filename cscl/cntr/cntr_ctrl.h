@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 #include <string.h>
 
 #include "cscl/base/settings.h"
@@ -57,9 +58,11 @@ class InstantCntrCtrlImpl : public CntrCtrlBaseImpl {
 public:
     using StartOperation = ErrorCode (*)(DaqCtModule& counters, uint32_t start, uint32_t count);
 
-    InstantCntrCtrlImpl(const ControlKind& kind, StartOperation start)
+    // Programs listen to `event`, which is that of counter 0, for that event of every counter.
+    InstantCntrCtrlImpl(const ControlKind& kind, StartOperation start, std::optional<EventId> event = {})
         : CntrCtrlBaseImpl(kind)
         , m_startOperation(start)
+        , m_event(event)
     {
     }
 
@@ -92,12 +95,13 @@ public:
 
 protected:
     void beforeRelease() override;
+    bool IsValidEvent(EventId event) override { return event == m_event; }
     std::vector<EventId> kernelEvents(EventId event) override;
     void OnKernEvent(EventId event) override;
     ErrorCode StartCounter(bool start) override;
 
     // Withdraws all events of the range.
-    virtual void stopEvents() { stopListening(); }
+    virtual void stopEvents() { events().stopModuleEvents(); }
 
 private:
     ErrorCode setRange(int32_t start, int32_t count);
@@ -105,6 +109,7 @@ private:
     void forgetLastValues();
 
     const StartOperation m_startOperation;
+    const std::optional<EventId> m_event;
     std::mutex m_lastValuesLock; // of the next
     std::byte m_lastValues[MAX_CNTR_CH_COUNT][sizeof(PulseWidth)]{};
 };

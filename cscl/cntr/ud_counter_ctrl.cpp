@@ -1,6 +1,7 @@
 #include "cscl/cntr/ud_counter_ctrl.h"
 
 #include "cscl/base/event_monitor.h"
+#include "xdev/event_status.h"
 
 namespace {
 
@@ -12,7 +13,7 @@ ErrorCode startUpDown(DaqCtModule& counters, uint32_t start, uint32_t count)
 } // namespace
 
 UdCounterCtrlImpl::UdCounterCtrlImpl(const ControlKind& kind)
-    : InstantCntrCtrlImpl(kind, startUpDown)
+    : InstantCntrCtrlImpl(kind, startUpDown, EvtUdIndex0)
 {
 }
 
@@ -74,14 +75,15 @@ ErrorCode UdCounterCtrlImpl::SnapStart(EventId source)
     if (const ErrorCode refusal = checkSnapSource(source)) {
         return refusal;
     }
-    if (const ErrorCode failure = listen(source, ForHandlers)) {
+    if (const ErrorCode failure = events().listen(source, ForHandlers)) {
+        stopListeningToSnap(source);
         return failure;
     }
     std::unique_lock lock(m_snapsLock);
     if (m_snaps.contains(source)) {
         return Success;
     }
-    clearEvent(source); // of the time before
+    clearEvent(module(), source); // of the time before
     uint32_t* counts = nullptr;
     const ErrorCode result =
         counters().CtSnapStart(source, uint32_t(m_channelStart), uint32_t(m_channelCount), &counts, nullptr);
@@ -114,7 +116,7 @@ void UdCounterCtrlImpl::stopListeningToSnap(EventId source)
 {
     const std::vector<EventId> heardAnyway = kernelEvents(EvtUdIndex0);
     if (!std::ranges::count(heardAnyway, source)) {
-        stopListening(source, ForHandlers);
+        events().stop(source, ForHandlers);
     }
 }
 

@@ -2,39 +2,21 @@
 
 namespace {
 
-constexpr BufferedEvent kInputEvents[] = {
-    {.event = EvtBufferedDiDataReady, .how = BufferedEvent::Data, .arguments = 3},
-    {.event = EvtBufferedDiOverrun, .how = BufferedEvent::Acknowledge, .arguments = 2},
-    {.event = EvtBufferedDiCacheOverflow, .how = BufferedEvent::Acknowledge},
-    {.event = EvtBufferedDiStopped, .arguments = 3},
-};
-constexpr EventId kInputWakes[] = {EvtBufferedDiDataReady, EvtBufferedDiStopped};
-
 constexpr BufferedKind kInput = {
-    .events = kInputEvents,
-    .wakes = kInputWakes,
+    .events = kInputEvents<EvtBufferedDiDataReady>,
+    .hasReaders = true,
     .stopped = EvtBufferedDiStopped,
-    .stoppedWord = 3,
-    .scanCount = CFG_DiScanPortCount,
-    .scanMethod = CFG_FeatureDiPortScanMethod,
-    .triggerCount = CFG_FeatureDiTriggersCount,
+    .stoppedWord = InputStoppedWord,
 };
-
-constexpr BufferedEvent kOutputEvents[] = {
-    {.event = EvtBufferedDoDataTransmitted, .how = BufferedEvent::Data, .arguments = 2},
-    {.event = EvtBufferedDoUnderrun, .how = BufferedEvent::Acknowledge, .arguments = 2},
-    {.event = EvtBufferedDoCacheEmptied, .how = BufferedEvent::Acknowledge},
-    {.event = EvtBufferedDoTransStopped, .status = EvtBufferedDoDataTransmitted, .arguments = 2},
-    {.event = EvtBufferedDoStopped, .status = EvtBufferedDoDataTransmitted, .arguments = 2},
-};
+constexpr ScanIds kInputScan = {CFG_DiScanPortCount, CFG_FeatureDiPortScanMethod, CFG_FeatureDiTriggersCount};
 
 constexpr BufferedKind kOutput = {
-    .events = kOutputEvents,
+    .events = kOutputEvents<EvtBufferedDoDataTransmitted>,
     .stopped = EvtBufferedDoStopped,
-    .stoppedWord = 0,
-    .scanCount = CFG_DoScanPortCount,
-    .scanMethod = CFG_FeatureDoPortScanMethod,
+    .stoppedWord = kOutputStoppedWord,
+    .buffer = ModuleBuffer::OfDigitalOutputs,
 };
+constexpr ScanIds kOutputScan = {CFG_DoScanPortCount, CFG_FeatureDoPortScanMethod};
 
 } // namespace
 
@@ -42,25 +24,14 @@ constexpr BufferedKind kOutput = {
 // Input
 
 BufferedDiCtrlImpl::BufferedDiCtrlImpl(const ControlKind& kind)
-    : Buffered(kind, kInput)
+    : Buffered(kind, kInput, kInputScan)
 {
 }
 
-ErrorCode BufferedDiCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
+bool BufferedDiCtrlImpl::readsByRecord()
 {
-    m_byRecord = m_scanPort.value<int32_t>(kDiScanPort.cycles, 1) == 1 &&
-                 m_scanPort.value<int32_t>(kDiScanPort.sectionCount) != 0 && hasStopTrigger();
-    return dio().BfdDiPrepare(length, buffer);
-}
-
-ErrorCode BufferedDiCtrlImpl::Start()
-{
-    return prepareAndRun([this] { return dio().BfdDiStart(); });
-}
-
-ErrorCode BufferedDiCtrlImpl::Stop()
-{
-    return stopWith([this] { return dio().BfdDiStop(); });
+    return m_scanPort.value<int32_t>(kDiScanPort.cycles, 1) == 1 &&
+           m_scanPort.value<int32_t>(kDiScanPort.sectionCount) != 0 && hasStopTrigger();
 }
 
 ErrorCode BufferedDiCtrlImpl::GetData(int32_t count, uint8_t* data, int32_t timeout, int32_t* returned,
@@ -79,7 +50,7 @@ ErrorCode BufferedDiCtrlImpl::readModule(Lane&, uint32_t& count, uint32_t, void*
 // Output
 
 BufferedDoCtrlImpl::BufferedDoCtrlImpl(const ControlKind& kind)
-    : Buffered(kind, kOutput)
+    : Buffered(kind, kOutput, kOutputScan)
 {
 }
 

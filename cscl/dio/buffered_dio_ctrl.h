@@ -5,12 +5,12 @@
 #include "cscl/base/output_core.h"
 #include "cscl/dio/dio_ctrl.h"
 
-class BufferedDiCtrlImpl : public Buffered<DioCtrlBaseImpl> {
+class BufferedDiCtrlImpl : public Buffered<DioCtrlBaseImpl, ScanCore> {
 public:
     explicit BufferedDiCtrlImpl(const ControlKind& kind);
 
-    ErrorCode Start();
-    ErrorCode Stop();
+    ErrorCode Start() { return prepareAndStart(); }
+    ErrorCode Stop() { return stopRun(); }
     ErrorCode GetData(int32_t count, uint8_t* data, int32_t timeout, int32_t* returned, double* startTime,
                       int32_t* markCount, DataMark* marks);
 
@@ -19,8 +19,14 @@ public:
 
 protected:
     std::span<TriggerImpl> triggers() override { return m_triggers; }
+    bool readsByRecord() override;
 
-    ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
+    ErrorCode prepareModule(uint32_t& length, void*& buffer) override
+    {
+        return dio().BfdDiPrepare(length, buffer);
+    }
+    ErrorCode startModule() override { return dio().BfdDiStart(); }
+    ErrorCode stopModule(uint32_t) override { return dio().BfdDiStop(); }
     ErrorCode releaseModule() override { return dio().BfdDiRelease(); }
     ErrorCode readModule(Lane& lane, uint32_t& count, uint32_t elementSize, void* data, double* startTime,
                          uint32_t* markCount, DataMark* marks) override;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <string.h>
 
+#include "xdev/event_status.h"
+
 namespace {
 
 // The event of all channels or ports that an event of one of them belongs to.
@@ -67,7 +69,6 @@ ErrorCode InstantDiCtrlImpl::onSelected()
 
 void InstantDiCtrlImpl::beforeRelease()
 {
-    stopListening(); // no handler arms anything after this
     SnapStop();
     m_noiseFilter.elements.clear();
     m_interruptChannels.elements.clear();
@@ -110,12 +111,13 @@ ErrorCode InstantDiCtrlImpl::arm(EventId event)
     const ErrorCode started = dio().DiSnapStart(event, 0, uint32_t(m_ports.elements.size()), &snapshot);
     ErrorCode result = started;
     if (result == Success) {
-        result = snapshot ? listen(event, ForHandlers) : ErrorEventNotSpted;
+        result = snapshot ? events().listen(event, ForHandlers) : ErrorEventNotSpted;
     }
     if (result == Success) {
         m_snapshots[event] = snapshot;
-        clearEvent(event); // of the time before
+        clearEvent(module(), event); // of the time before
     } else if (!ZelFailed(started)) {
+        events().withdraw(event, ForHandlers);
         dio().DiSnapStop(event);
     }
     return result;
@@ -137,7 +139,7 @@ ErrorCode InstantDiCtrlImpl::SnapStop()
         const EventId event = armed->first;
         armed->second = nullptr;
         lock.unlock();
-        stopListening(event, ForHandlers);
+        events().stop(event, ForHandlers);
         const ErrorCode failure = dio().DiSnapStop(event);
         result = failure ? failure : result;
         disarmed.push_back(event);
@@ -160,7 +162,7 @@ void InstantDiCtrlImpl::OnKernEvent(EventId event)
 {
     const uint8_t* const snapshot = snapshotOf(event); // stays, since `SnapStop` waits for this function
     if (!snapshot) {
-        clearEvent(event);
+        clearEvent(module(), event);
         return;
     }
     const EventId family = familyOf(event);

@@ -51,6 +51,10 @@ public:
 protected:
     ErrorCode onSelected() override;
     void beforeRelease() override;
+    bool IsValidEvent(EventId event) override
+    {
+        return event == EvtDiInterrupt || event == EvtDiStatusChange || event == EvtDiPatternMatch;
+    }
     // Those that are armed are heard, whatever handlers there are.
     std::vector<EventId> kernelEvents(EventId) override { return {}; }
     void OnKernEvent(EventId event) override;

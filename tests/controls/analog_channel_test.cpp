@@ -3,8 +3,9 @@
 
 #include <array>
 
-#include "cscl/base/daq_ctrl_base.h"
+#include "sim/kernel.h"
 #include "tests/support/fake_module.h"
+#include "tests/support/select_fake.h"
 
 using testing::ElementsAre;
 
@@ -22,7 +23,7 @@ protected:
         m_device.modules[{DaqAi, 0}] = &m_inputs;
         m_inputs.set(CFG_FeatureChannelNumberMax, 3);
         m_inputs.set(CFG_OrderOfChannels, 0, 1, 2, 0);
-        EXPECT_EQ(m_control->attach(m_device), Success);
+        EXPECT_EQ(selectFake(m_control, m_device), Success);
     }
     ~AnalogInputChannel() override { TDaqCtrlBase_Dispose(m_control); }
 
@@ -32,6 +33,7 @@ protected:
     }
     std::array<int32_t, 4> setting(PropertyId id) { return m_inputs.get<std::array<int32_t, 4>>(id); }
 
+    sim::Kernel m_kernel;
     FakeDevice m_device;
     Inputs m_inputs;
     DaqCtrlBaseImpl* m_control = TDaqCtrlBase_Create(CtrlInstantAi);

@@ -6,9 +6,8 @@
 #include <numeric>
 #include <vector>
 
-#include "cscl/base/daq_ctrl_base.h"
 #include "sim/kernel.h"
-#include "tests/support/fake_module.h"
+#include "tests/support/select_fake.h"
 
 using testing::ElementsAre;
 
@@ -127,7 +126,7 @@ protected:
     void select(ControlKindBit kind)
     {
         m_control = TDaqCtrlBase_Create(kind);
-        ASSERT_EQ(m_control->attach(m_device), Success);
+        ASSERT_EQ(selectFake(m_control, m_device), Success);
     }
     // For a buffer of 8 samples, whose hardware will play the one at `offset` next.
     void selectBuffered(uint32_t offset = 0)
@@ -137,7 +136,7 @@ protected:
         m_outputs.setStatus(EvtBufferedAoDataTransmitted, dataStatus(0, offset));
     }
 
-    sim::Kernel m_kernel; // for the event objects
+    sim::Kernel m_kernel;
     FakeDevice m_device;
     Outputs m_outputs;
     DaqCtrlBaseImpl* m_control = nullptr;

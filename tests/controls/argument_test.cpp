@@ -45,6 +45,7 @@ TEST_F(Arguments, MustHavePlaceForResults)
         TBufferedDoCtrl_GetBufferStatus(unbound(CtrlBufferedDo), &number, nullptr),
         TBfdEcCtrl_getBufferStatus(unbound(CtrlBfdEventCounter), 0, nullptr, nullptr),
         TInstantDiCtrl_ReadAny(unbound(CtrlInstantDi), 0, 1, nullptr),
+        KvxDiSnapStart(TDaqCtrlBase_getModule(onCard(CtrlInstantDi)), EvtDiInterrupt, 0, 1, nullptr),
     };
     for (const ErrorCode& result : results) {
         EXPECT_EQ(result, ErrorBufferIsNull) << &result - results;

@@ -6,9 +6,8 @@
 #include <numeric>
 #include <vector>
 
-#include "cscl/base/daq_ctrl_base.h"
 #include "sim/kernel.h"
-#include "tests/support/fake_module.h"
+#include "tests/support/select_fake.h"
 
 namespace {
 
@@ -106,7 +105,7 @@ protected:
 
     void start()
     {
-        EXPECT_EQ(m_control->attach(m_device), Success);
+        EXPECT_EQ(selectFake(m_control, m_device), Success);
         EXPECT_EQ(TWaveformAiCtrl_Start(m_control), Success);
     }
 
@@ -123,7 +122,7 @@ protected:
         return reader;
     }
 
-    sim::Kernel m_kernel; // for the event objects
+    sim::Kernel m_kernel;
     FakeDevice m_device;
     Inputs m_inputs;
     DaqCtrlBaseImpl* m_control = TDaqCtrlBase_Create(CtrlWaveformAi);

@@ -3,11 +3,11 @@
 
 #include <future>
 
-#include "cscl/base/daq_ctrl_base.h"
 #include "sim/kernel.h"
 #include "tests/support/log.h"
 #include "tests/support/mock_modules.h"
 #include "tests/support/properties.h"
+#include "tests/support/select_fake.h"
 
 using testing::_;
 using testing::DoAll;
@@ -58,10 +58,10 @@ protected:
     void select(ControlKindBit kind)
     {
         m_control = TDaqCtrlBase_Create(kind);
-        ASSERT_EQ(m_control->attach(m_device), Success);
+        ASSERT_EQ(selectFake(m_control, m_device), Success);
     }
 
-    sim::Kernel m_kernel; // for the event objects
+    sim::Kernel m_kernel;
     FakeDevice m_device;
     NiceMock<MockCounter> m_counters;
     Log<BfdCntrEventArgs> m_heard;
@@ -165,7 +165,7 @@ TEST_F(BufferedCounterControl, WaitsForTheDataOfOneCounter)
     EXPECT_EQ(widths[4].HiPeriod, 3);
     EXPECT_EQ(widths[4].LoPeriod, 2);
 
-    EXPECT_EQ(TBfdPwMeterCtrl_GetData(m_control, 8, 1, widths, 0, &returned), ErrorParamOutOfRange);
+    EXPECT_EQ(TBfdPwMeterCtrl_GetData(m_control, 4, 1, widths, 0, &returned), ErrorParamOutOfRange);
     EXPECT_EQ(TBfdPwMeterCtrl_getBufferStatus(m_control, -1, &returned, &returned), ErrorParamOutOfRange);
 }
 
@@ -183,7 +183,13 @@ TEST_F(BufferedCounterControl, TellsHandlersWhichCounterHasData)
             static_cast<Log<BfdCntrEventArgs>*>(heard)->add(event);
         },
         &m_heard);
+    ASSERT_EQ(TBfdEcCtrl_Prepare(m_control), Success);
+    m_counters.signal(EvtCiDataReady2, status(20, 0, 0)); // before the start: only acknowledged
+    while (m_counters.clears().empty()) {
+        std::this_thread::yield();
+    }
     ASSERT_EQ(TCntrCtrlBase_setEnabled(m_control, 1), Success);
+    TDaqCtrlBase_removeEventHandler(m_control, EvtCiDataReady2, nullptr, nullptr); // no event of the control
     const size_t before = m_counters.clears().size();
     m_counters.signal(EvtCiDataReady0, status(30, 0, 0)); // takes no part
     m_counters.signal(EvtCiDataReady2, status(40, 8, 0));

@@ -3,10 +3,10 @@
 
 #include <numeric>
 
-#include "cscl/base/daq_ctrl_base.h"
 #include "sim/kernel.h"
 #include "tests/support/log.h"
 #include "tests/support/mock_modules.h"
+#include "tests/support/select_fake.h"
 
 using testing::_;
 using testing::DoAll;
@@ -42,12 +42,12 @@ protected:
     void select(ControlKindBit kind)
     {
         m_control = TDaqCtrlBase_Create(kind);
-        ASSERT_EQ(m_control->attach(m_device), Success);
+        ASSERT_EQ(selectFake(m_control, m_device), Success);
     }
 
     static constexpr uint32_t kLength = 100;
 
-    sim::Kernel m_kernel; // for the event objects
+    sim::Kernel m_kernel;
     FakeDevice m_device;
     NiceMock<MockDio> m_dio;
     uint8_t m_buffer[kLength] = {};

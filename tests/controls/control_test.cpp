@@ -7,7 +7,7 @@
 
 #include "cscl/base/sub_object.h"
 #include "sim/kernel.h"
-#include "tests/support/fake_module.h"
+#include "tests/support/select_fake.h"
 
 using testing::ElementsAre;
 
@@ -23,11 +23,12 @@ public:
     using DaqCtrlBaseImpl::DaqCtrlBaseImpl;
     using DaqCtrlBaseImpl::m_state;
 
+    bool IsValidEvent(EventId) override { return true; }
     void OnKernEvent(EventId event) override
     {
         BfdAiEventArgs args{event, 0, 0, 0};
         fire(event, &args);
-        clearEvent(event); // the handler may have disposed of the control
+        getState(); // the handler may have disposed of the control
     }
 };
 
@@ -40,7 +41,7 @@ protected:
     }
     ~ControlTest() override { TDaqCtrlBase_Dispose(m_control); }
 
-    sim::Kernel m_kernel; // for the event objects
+    sim::Kernel m_kernel;
     FakeDevice m_device;
     Ai m_ai;
     Control* m_control = new Control(*findControlKind(CtrlBufferedAi));
@@ -55,7 +56,7 @@ TEST_F(ControlTest, WorksOnDummiesUntilItHasADevice)
     EXPECT_STREQ(selection.Description, L"No Device");
     EXPECT_EQ(TDaqCtrlBase_getState(m_control), Uninited);
 
-    ASSERT_EQ(m_control->attach(m_device), Success);
+    ASSERT_EQ(selectFake(m_control, m_device), Success);
     EXPECT_EQ(TDaqCtrlBase_getState(m_control), Idle);
     EXPECT_EQ(TDaqCtrlBase_getModule(m_control), &m_ai);
 
@@ -66,9 +67,9 @@ TEST_F(ControlTest, WorksOnDummiesUntilItHasADevice)
 
 TEST_F(ControlTest, RefusesAModuleThatDoesNotSuit)
 {
-    EXPECT_EQ(m_control->attach(m_device, 1), ErrorFuncNotSpted);
+    EXPECT_EQ(selectFake(m_control, m_device, 1), ErrorFuncNotSpted);
     m_ai.remove(CFG_FeatureConvertClockSources);
-    EXPECT_EQ(m_control->attach(m_device), ErrorFuncNotSpted);
+    EXPECT_EQ(selectFake(m_control, m_device), ErrorFuncNotSpted);
     EXPECT_FALSE(m_control->device().isBound());
 }
 
@@ -80,7 +81,7 @@ TEST_F(ControlTest, TestsARulesConditionsBeforeItWrites)
     EXPECT_EQ(set(WhenSelected), ErrorPrivilegeNotHeld);
     EXPECT_EQ(set(0), ErrorParamOutOfRange);
 
-    ASSERT_EQ(m_control->attach(m_device), Success);
+    ASSERT_EQ(selectFake(m_control, m_device), Success);
     m_control->m_state = Running;
     EXPECT_EQ(set(WhenNotRunning), ErrorFuncBusy);
     EXPECT_TRUE(m_ai.writes().empty());
@@ -102,7 +103,7 @@ TEST_F(ControlTest, TestsARulesConditionsBeforeItWrites)
 
 TEST_F(ControlTest, ChangesOneElementOfAnyList)
 {
-    ASSERT_EQ(m_control->attach(m_device), Success);
+    ASSERT_EQ(selectFake(m_control, m_device), Success);
     for (uint32_t length : {1u, 16u, 1000u}) {
         const std::vector<double> limits(length, 2.5);
         m_ai.setBytes(CFG_FilterCutoffFreqOfChannels, limits.data(), length * sizeof limits[0]);
@@ -123,7 +124,7 @@ TEST_F(ControlTest, HearsEventsWhoseHandlerCameFirst)
     TDaqCtrlBase_addEventHandler(
         m_control, EvtBufferedAiDataReady,
         [](void*, void* args, void*) { heard.set_value(static_cast<BfdAiEventArgs*>(args)->Id); }, nullptr);
-    ASSERT_EQ(m_control->attach(m_device), Success);
+    ASSERT_EQ(selectFake(m_control, m_device), Success);
 
     m_ai.signal(EvtBufferedAiDataReady);
     EXPECT_EQ(heard.get_future().get(), EvtBufferedAiDataReady);
@@ -133,7 +134,7 @@ TEST_F(ControlTest, CanBeDisposedOfByItsHandler)
 {
     std::promise<void> disposed;
     m_ai.addEvent(EvtBufferedAiStopped);
-    ASSERT_EQ(m_control->attach(m_device), Success);
+    ASSERT_EQ(selectFake(m_control, m_device), Success);
     TDaqCtrlBase_addEventHandler(
         m_control, EvtBufferedAiStopped,
         [](void* sender, void*, void* user) {

@@ -4,10 +4,10 @@
 #include <future>
 #include <thread>
 
-#include "cscl/base/daq_ctrl_base.h"
 #include "sim/kernel.h"
 #include "tests/support/heard_events.h"
 #include "tests/support/mock_modules.h"
+#include "tests/support/select_fake.h"
 
 using testing::_;
 using testing::InSequence;
@@ -37,7 +37,7 @@ protected:
     {
         TDaqCtrlBase_Dispose(m_control);
         m_control = TDaqCtrlBase_Create(kind);
-        ASSERT_EQ(m_control->attach(m_device), Success);
+        ASSERT_EQ(selectFake(m_control, m_device), Success);
     }
     void run(int32_t start, int32_t count)
     {
@@ -46,7 +46,7 @@ protected:
         ASSERT_EQ(TCntrCtrlBase_setEnabled(m_control, 1), Success);
     }
 
-    sim::Kernel m_kernel; // for the event objects
+    sim::Kernel m_kernel;
     FakeDevice m_device;
     NiceMock<MockCounter> m_counters;
     DaqCtrlBaseImpl* m_control = nullptr;
@@ -277,7 +277,7 @@ TEST_F(CounterControl, OffersWhatItsCountersCanDo)
 
     m_counters.set(CFG_FeatureEcClkSourceOfCounter2, SignalExternalClock, SignalExternalTrigger0);
     m_counters.set(CFG_FeatureAbsBaudrates, Baudrate500KHz);
-    ASSERT_EQ(m_control->attach(m_device), Success);
+    ASSERT_EQ(selectFake(m_control, m_device), Success);
     EXPECT_EQ(TCntrFeatures_getChannelCountMax(features), 4);
     EXPECT_EQ(TCounterIndexer_getLength(capabilities), 4);
     XCntrIndexer* sources = TCntrFeatures_getEcClockSources(features);
@@ -294,7 +294,7 @@ TEST_F(CounterControl, OffersWhatItsCountersCanDo)
     for (int32_t counter = 0; counter < 3; counter++) {
         m_counters.set(PropertyId(CFG_FeatureCapabilitiesOfCounter0 + counter), CapEventCounter);
     }
-    ASSERT_EQ(m_control->attach(m_device), Success);
+    ASSERT_EQ(selectFake(m_control, m_device), Success);
     EXPECT_NE(TCntrFeatures_getEcClockSources(features), nullptr);
     EXPECT_EQ(TCntrFeatures_getOsClockSources(features), nullptr);
     EXPECT_EQ(TCntrFeatures_getAbsBaudrates(features), nullptr);

@@ -2,9 +2,9 @@
 #include <condition_variable>
 #include <mutex>
 
-#include "cscl/base/daq_ctrl_base.h"
 #include "sim/kernel.h"
 #include "tests/support/mock_modules.h"
+#include "tests/support/select_fake.h"
 
 namespace {
 
@@ -137,7 +137,7 @@ TEST_F(DeviceControl, TellsWhatTheDeviceCanDo)
     counters.set(CFG_FeatureCapabilitiesOfCounter0, CapNone, CapEventCounter, CapAbsCounter);
     counters.set(CFG_FeatureCapabilitiesOfCounter1, CounterCapability(1), CapFreqMeter, CapBfdUdCounter);
 
-    ASSERT_EQ(m_inputs->attach(device), Success);
+    ASSERT_EQ(selectFake(m_inputs, device), Success);
     EXPECT_EQ(TDeviceCtrl_getSupportedScenarios(TDaqCtrlBase_getDevice(m_inputs)),
               CtrlInstantAi | CtrlWaveformAi | CtrlInstantDi | CtrlBufferedDo | CtrlEventCounter |
                   CtrlFreqMeter | CtrlBfdUdCounter);

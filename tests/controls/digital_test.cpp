@@ -5,10 +5,9 @@
 #include <set>
 #include <thread>
 
-#include "cscl/base/daq_ctrl_base.h"
 #include "sim/kernel.h"
-#include "tests/support/fake_module.h"
 #include "tests/support/heard_events.h"
+#include "tests/support/select_fake.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -81,7 +80,7 @@ protected:
     {
         TDaqCtrlBase_Dispose(m_control);
         m_control = TDaqCtrlBase_Create(kind);
-        return m_control->attach(m_device);
+        return selectFake(m_control, m_device);
     }
 
     void setChannels(PropertyId id, uint8_t flag)
@@ -96,7 +95,7 @@ protected:
         return static_cast<Object*>(TArray_getItem(array, index));
     }
 
-    sim::Kernel m_kernel; // for the event objects
+    sim::Kernel m_kernel;
     FakeDevice m_device;
     Dio m_dio;
     DaqCtrlBaseImpl* m_control = nullptr;
@@ -306,7 +305,7 @@ TEST_F(DigitalInterrupts, CanBeSwitchedByHandlersAndProgramAtOnce)
         }
         TDaqCtrlBase_Cleanup(m_control);
         ASSERT_THAT(m_dio.armed(), IsEmpty());
-        ASSERT_EQ(m_control->attach(m_device), Success);
+        ASSERT_EQ(selectFake(m_control, m_device), Success);
     }
     done = true;
     device.join();

@@ -1,11 +1,11 @@
 // XML profiles write the settings of a control's module, and damaged ones do no harm.
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <fstream>
 
-#include "cscl/base/daq_ctrl_base.h"
 #include "sim/kernel.h"
-#include "tests/support/fake_module.h"
+#include "tests/support/select_fake.h"
 #include "user/wide_text.h"
 
 namespace {
@@ -72,13 +72,15 @@ TEST_F(Profile, TellsHowMuchOfItWasWritten)
         {settings(kAccepted + "<p/>"), WarningPropPartialFailed},
         {settings("<p ID=\"61\"><Attribute>1</Attribute></p>"), ErrorPropAllFailed},
         {settings("<p><Attribute/><Value/></p>"), ErrorPropAllFailed},
+        {settings("<p ID=\"4294967359\"><Attribute>1</Attribute><Value>4</Value></p>"), ErrorPropAllFailed},
+        {"<P><DaqAi ModuleIndex=\"4294967296\">" + kAccepted + "</DaqAi></P>", WarningProfileNotValid},
         {"<P><DaqCounter/></P>", WarningProfileNotValid},
         {"<P><DaqAi ModuleIndex=\"1\">" + kAccepted + "</DaqAi></P>", WarningProfileNotValid},
         {settings(kAccepted).substr(0, 100), WarningProfileNotValid},
         {"no profile", WarningProfileNotValid},
         {"", WarningProfileNotValid},
     };
-    ASSERT_EQ(m_control->attach(m_device), Success);
+    ASSERT_EQ(selectFake(m_control, m_device), Success);
     for (const auto& each : cases) {
         m_ai.set(CFG_ScanChannelStart, 0);
         EXPECT_EQ(load(each.content), each.expected) << each.content;
@@ -91,11 +93,14 @@ TEST_F(Profile, TellsHowMuchOfItWasWritten)
 TEST_F(Profile, IsRefusedWhereItCannotBeWritten)
 {
     EXPECT_EQ(load(settings(kAccepted)), ErrorFuncNotInited);
-    ASSERT_EQ(m_control->attach(m_device), Success);
+    ASSERT_EQ(selectFake(m_control, m_device), Success);
     EXPECT_EQ(load(settings(kAccepted), L"Prüfstand 电压.xml"), Success);
     EXPECT_EQ(TDaqCtrlBase_LoadProfile(m_control, nullptr), WarningProfileNotValid);
     EXPECT_EQ(TDaqCtrlBase_LoadProfile(m_control, L"/missing"), WarningProfileNotValid);
     EXPECT_EQ(TDaqCtrlBase_LoadProfile(m_control, L"/"), WarningProfileNotValid);
+    const std::string pipe = std::string(m_kernel.folder()) + "/pipe";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    EXPECT_EQ(TDaqCtrlBase_LoadProfile(m_control, toWide(pipe).c_str()), WarningProfileNotValid);
     m_device.mode = ModeRead;
     EXPECT_EQ(load(settings(kAccepted)), ErrorPrivilegeNotHeld);
 }
@@ -103,7 +108,7 @@ TEST_F(Profile, IsRefusedWhereItCannotBeWritten)
 TEST_F(Profile, HasSettingsForEachModule)
 {
     m_ai.number = 1;
-    ASSERT_EQ(m_control->attach(m_device), Success);
+    ASSERT_EQ(selectFake(m_control, m_device), Success);
     EXPECT_EQ(load("<P><DaqAi>" + property(CFG_ScanChannelStart, "1", "7") +
                    "</DaqAi><DaqAi ModuleIndex=\"1\">" + kAccepted + "</DaqAi></P>"),
               Success);

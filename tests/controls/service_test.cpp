@@ -2,8 +2,9 @@
 #include <algorithm>
 #include <numeric>
 
-#include "cscl/base/daq_ctrl_base.h"
+#include "sim/kernel.h"
 #include "tests/support/mock_modules.h"
+#include "tests/support/select_fake.h"
 
 using testing::_;
 using testing::NiceMock;
@@ -37,12 +38,13 @@ protected:
     ServiceControls() { m_device.modules = {{{DaqCali, 0}, &m_cali}, {{DaqFw, 0}, &m_fw}}; }
     ~ServiceControls() override { TDaqCtrlBase_Dispose(m_control); }
 
-    void attach(ControlKindBit kind)
+    void select(ControlKindBit kind)
     {
         m_control = TDaqCtrlBase_Create(kind);
-        ASSERT_EQ(m_control->attach(m_device), Success);
+        ASSERT_EQ(selectFake(m_control, m_device), Success);
     }
 
+    sim::Kernel m_kernel;
     FakeDevice m_device;
     NiceMock<MockCali> m_cali;
     NiceMock<MockFw> m_fw;
@@ -59,7 +61,7 @@ TEST_F(ServiceControls, HandOutTheObjectsOfACalibration)
         .WillRepeatedly([&](auto, auto n, auto* list) { return answer(ids, n, list); });
     EXPECT_CALL(m_cali, section_BatchStart(169)).WillOnce(Return(ErrorFuncBusy));
 
-    attach(CtrlCalibration);
+    select(CtrlCalibration);
     XArray* const solutions = TCalibrationCtrl_getSolutions(m_control);
     ASSERT_EQ(TArray_getLength(solutions), 1);
     EXPECT_EQ(TCalibrationCtrl_getSolutions(m_control), solutions);
@@ -85,7 +87,7 @@ TEST_F(ServiceControls, KeepTextsButAskForTheVersionOfAFile)
         .WillOnce([](int32_t, uint32_t n, wchar_t* target) { return answer(text(1, L'2'), n, target); })
         .WillOnce(Return(0));
 
-    attach(CtrlFirmware);
+    select(CtrlFirmware);
     auto* const firmware = item<FirmwareImpl>(TFirmwareCtrl_getFirmwares(m_control), 0);
     ASSERT_TRUE(firmware);
     EXPECT_EQ(std::wstring(TFirmware_getNotice(firmware)), std::wstring(2000, L'n'));

@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <array>
 #include <filesystem>
 #include <fstream>
 #include <set>
@@ -33,6 +34,47 @@ ErrorCode addDevice(int32_t& number)
 ErrorCode readBoardId(int32_t device, int32_t& boardId)
 {
     return QueryDeviceFieldI32DB(device, DFN_BOARDID, &boardId);
+}
+
+struct Walk {
+    ErrorCode result;
+    int rows = 0;
+};
+
+// The three enumerations.
+std::array<Walk, 3> walkAll()
+{
+    std::array<Walk, 3> walks = {};
+    walks[0].result = EnumSupportedProductDB(
+        [](const char* const*, void* walk) {
+            static_cast<Walk*>(walk)->rows++;
+            return 0;
+        },
+        &walks[0]);
+    walks[1].result = PropEnumerateDB(
+        kProduct, DaqAi,
+        [](uint32_t, uint32_t, int32_t, uint32_t, void*, void* walk) { static_cast<Walk*>(walk)->rows++; },
+        &walks[1]);
+    walks[2].result = EnumStrEnumerateDB(
+        "ActiveSignal", ENUMSTR_TEXT, [](const char*, void* walk) { static_cast<Walk*>(walk)->rows++; },
+        &walks[2]);
+    return walks;
+}
+
+// Gives the product a value that can be written.
+void storeRate(const char* text)
+{
+    sqlite3* database = nullptr;
+    sqlite3_open(zelPlatform.configDatabase, &database);
+    const std::string sql = "REPLACE INTO prop_dev_0x812 VALUES(3, " +
+                            std::to_string(CFG_ConvertClockRatePerChannel) + ", 0, 8, '" + text + "')";
+    EXPECT_EQ(sqlite3_exec(database, sql.c_str(), nullptr, nullptr, nullptr), SQLITE_OK);
+    sqlite3_close(database);
+}
+
+ErrorCode writeRate(double rate)
+{
+    return PropWriteValueDB(kProduct, DaqAi, CFG_ConvertClockRatePerChannel, sizeof rate, &rate);
 }
 
 class DatabaseFaults : public testing::Test {
@@ -71,6 +113,11 @@ TEST_F(DatabaseFaults, HaveTheirCodes)
         EXPECT_EQ(PropReadValueDB(kProduct, DaqAi, CFG_FeatureDataSize, &size, nullptr), ErrorPropNotSpted);
         wchar_t text[64];
         EXPECT_EQ(EnumToString(L"ActiveSignal", RisingEdge, 64, text), ErrorParamNotSpted);
+        uint32_t length = 64;
+        EXPECT_EQ(PropValueToString(CFG_ChannelCount, sizeof size, &size, &length, text), ErrorPropNotSpted);
+        for (const Walk& walk : walkAll()) {
+            EXPECT_EQ(walk.result, std::filesystem::exists(file) ? ErrorConfigDataLost : Success);
+        }
         sqlite3_close(std::exchange(other, nullptr));
     }
     EXPECT_FALSE(std::filesystem::exists(file));
@@ -110,6 +157,51 @@ TEST_F(DatabaseFaults, AreNeverReportedAsSuccess)
         FreeDeviceNumberDB(1);
     }
     EXPECT_GT(access, 10);
+}
+
+TEST_F(DatabaseFaults, AreNotTakenForAbsentRows)
+{
+    const std::array<Walk, 3> whole = walkAll();
+    FaultyFiles files;
+    bool hasFailed = true;
+    for (int access = 1; hasFailed; access++) {
+        SCOPED_TRACE(access);
+        storeRate("5");
+        CloseOrvelloConfigDB();
+        files.failAt(access);
+        const ErrorCode written = writeRate(7);
+        const std::array<Walk, 3> walks = walkAll();
+        hasFailed = files.stop();
+
+        CloseOrvelloConfigDB();
+        double rate = 0;
+        uint32_t size = sizeof rate;
+        EXPECT_EQ(PropReadValueDB(kProduct, DaqAi, CFG_ConvertClockRatePerChannel, &size, &rate), Success);
+        EXPECT_EQ(rate, written == Success ? 7 : 5);
+        for (size_t i = 0; i < walks.size(); i++) {
+            EXPECT_TRUE(walks[i].result == ErrorConfigDataLost || walks[i].rows >= whole[i].rows) << i;
+        }
+    }
+}
+
+TEST_F(DatabaseFaults, WaitForAnotherWriterOfAValue)
+{
+    static sqlite3* other = nullptr;
+    storeRate("5");
+    sqlite3_open(zelPlatform.configDatabase, &other);
+    ASSERT_EQ(sqlite3_exec(other, "BEGIN IMMEDIATE", nullptr, nullptr, nullptr), SQLITE_OK);
+    const auto pause =
+        std::exchange(zelPlatform.pause, [](uint32_t) { sqlite3_close(std::exchange(other, nullptr)); });
+    EXPECT_EQ(writeRate(7), Success);
+    zelPlatform.pause = pause;
+}
+
+TEST_F(DatabaseFaults, DoNotComeFromWrongArguments)
+{
+    int32_t number = 0;
+    ASSERT_EQ(addDevice(number), Success);
+    EXPECT_EQ(QueryDeviceFieldI32DB(number, nullptr, &number), ErrorBufferIsNull);
+    EXPECT_EQ(KvxDeviceGetLinkageInfo(0, -1, &number, nullptr, nullptr), ErrorDeviceNotExist);
 }
 
 TEST_F(DatabaseFaults, DoNotComeFromAnotherWriter)

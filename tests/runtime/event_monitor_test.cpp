@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <functional>
+#include <latch>
 #include <memory>
 #include <thread>
 #include <vector>
@@ -33,9 +34,13 @@ struct Listener {
 
     bool listen(const Event& event, EventId id)
     {
-        return KernEventMonitor::Register(kDevice, event.handle, id, call, this);
+        return KernEventMonitor::Register(kDevice, event.handle, id, call, this) == Success;
     }
-    void stop(EventId id) { KernEventMonitor::Unregister(kDevice, id, call, this); }
+    void stop(EventId id)
+    {
+        KernEventMonitor::Unregister(kDevice, id, call, this);
+        KernEventMonitor::AwaitCalls(call, this, id);
+    }
 
     static void call(EventId id, void* self) { static_cast<Listener*>(self)->react(id); }
 };
@@ -52,8 +57,8 @@ TEST_F(KernelEvents, RunCallbacksInOrderWithTheFirstIdentifier)
     Listener first{[&](EventId id) { log.add(id); }};
     Listener second{[&](EventId id) { log.add(100 + id); }};
     EXPECT_TRUE(first.listen(event, EvtBufferedAiOverrun));
-    EXPECT_FALSE(second.listen(event, EvtBufferedAiStopped));
-    EXPECT_FALSE(first.listen(event, EvtBufferedAiOverrun));
+    EXPECT_TRUE(second.listen(event, EvtBufferedAiStopped));
+    EXPECT_TRUE(first.listen(event, EvtBufferedAiOverrun));
 
     SetEvent(event.handle);
     EXPECT_THAT(log.take(2), ElementsAre(EvtBufferedAiOverrun, 100 + EvtBufferedAiOverrun));
@@ -132,6 +137,51 @@ TEST_F(KernelEvents, WaitForARunningCallEvenWhenItHasRemovedItself)
     EXPECT_TRUE(finished);
 }
 
+TEST_F(KernelEvents, EndWithTheLastOfRemovalAndReturn)
+{
+    Event busy;
+    Event removed;
+    Event back;
+    std::latch mayReturn(1);
+    Listener listener{[&](EventId id) {
+        log.add(id);
+        mayReturn.wait();
+    }};
+    listener.listen(busy, EvtPropertyChanged);
+    listener.listen(removed, EvtDeviceRemoved);
+    listener.listen(back, EvtDeviceReconnected);
+    SetEvent(busy.handle);
+    log.next();
+    // A removal is counted when it is queued. Another one, on the thread that has the return, shows the same
+    // of that.
+    const KernCallback ignore = [](EventId, void*) {};
+    Event markers[3];
+    for (const Event& marker : markers) {
+        KernEventMonitor::Register(kDevice, marker.handle, EvtDeviceRemoved, ignore, nullptr);
+    }
+    const auto queue = [&](const Event& event) {
+        const uint32_t before = KernEventMonitor::Removals(kDevice);
+        SetEvent(event.handle);
+        while (KernEventMonitor::Removals(kDevice) == before) {
+            std::this_thread::yield();
+        }
+    };
+    queue(removed);
+    SetEvent(back.handle);
+    for (const Event& marker : markers) {
+        queue(marker);
+    }
+    queue(removed);
+    mayReturn.count_down();
+    EXPECT_THAT(log.take(2), ElementsAre(EvtDeviceReconnected, EvtDeviceRemoved));
+    for (EventId id : {EvtDeviceRemoved, EvtDeviceReconnected, EvtPropertyChanged}) {
+        listener.stop(id);
+    }
+    for (size_t i = 0; i < std::size(markers); i++) {
+        KernEventMonitor::Unregister(kDevice, EvtDeviceRemoved, ignore, nullptr);
+    }
+}
+
 // Several controls come and go while their device signals all the time. What a late callback would touch is
 // gone, which the sanitizers see.
 TEST_F(KernelEvents, NeverReachARemovedCallback)
@@ -201,7 +251,7 @@ TEST(UserEvents, RunHandlersInOrderUntilRemoved)
     UserEventManager::Add(&log, EvtDeviceRemoved, handle, &users[1]); // runs last now
     EXPECT_THAT(fire(), ElementsAre(12, 11));
 
-    UserEventManager::Remove(&log, EvtDeviceRemoved);
+    UserEventManager::RemoveAll(&log);
     EXPECT_FALSE(UserEventManager::IsExist(&log, EvtDeviceRemoved));
     EXPECT_THAT(fire(), IsEmpty());
 }

@@ -6,6 +6,7 @@
 #include "linux/ioctls.h"
 #include "sim/kernel.h"
 #include "tests/support/fake_driver/fake_driver.h"
+#include "tests/support/faulty_files.h"
 #include "tests/support/mock_modules.h"
 #include "user/platform.h"
 
@@ -158,6 +159,34 @@ TEST_F(StartUp, WritesStoredSettingsIntoARemoteModule)
     EXPECT_EQ(device.writes().size(), 4u);
 }
 
+TEST_F(StartUp, LosesNothingWhereverTheDiskFails)
+{
+    sim::Card& card = m_kernel.plugIn(kCard);
+    UpdateDeviceFieldADB(card.number, DFN_DESC, "Bench");
+    FaultyFiles files;
+    bool hasFailed = true;
+    for (int access = 1; hasFailed; access++) {
+        CloseOrvelloConfigDB();
+        files.failAt(access);
+        KvxDeviceStartupInitialize(card.path.c_str());
+        hasFailed = files.stop();
+        CloseOrvelloConfigDB();
+        ASSERT_EQ(field(card.number, DFN_DESC), "Bench") << access;
+    }
+}
+
+TEST_F(StartUp, LeavesOthersAloneWhenARemoteModuleGetsNoRow)
+{
+    const int32_t other = addDevice("zelkx679", "Card", kCard);
+    UpdateDeviceFieldI32DB(other, DFN_TERMBD, 2);
+    changeDatabase("CREATE TRIGGER full BEFORE INSERT ON device_map BEGIN SELECT RAISE(FAIL, 'full'); END");
+    DEVICE_HWINFO identity = {};
+    identity.ProductId = kRemoteModule;
+    identity.DriverSpec = DRVSPEC_OV4;
+    EXPECT_EQ(KvxDeviceStartupExtECAT("/dev/daq254", &identity), ErrorConfigDataLost);
+    EXPECT_EQ(field(other, DFN_TERMBD), "2");
+}
+
 TEST_F(StartUp, AdministersSimulatedAndAudioDevices)
 {
     const int32_t simulated = addDevice("zelsimulator", "Demo", kCard);
@@ -178,7 +207,7 @@ TEST_F(StartUp, AdministersSimulatedAndAudioDevices)
     EXPECT_EQ(activity(), "1001");
     EXPECT_EQ(KvxAudioDeviceStartupInitialize("/DEV/fake", 0, true), Success);
     EXPECT_EQ(activity(), "1011");
-    EXPECT_EQ(KvxAudioDeviceStartupInitialize("/dev/other", 0, true), ErrorDeviceNotExist);
+    EXPECT_EQ(KvxAudioDeviceStartupInitialize("/dev/other", 0, true), Success);
     EXPECT_EQ(KvxAudioDeviceStartupInitialize("/dev/other", 0, false), Success);
 
     EXPECT_EQ(KvxAddSimulator(kCard), ErrorFuncNotSpted);

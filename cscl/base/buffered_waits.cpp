@@ -1,0 +1,207 @@
+// The calls of a buffered control that wait: for data, or for the end of a run.
+#include <algorithm>
+
+#include "cscl/base/buffered_core.h"
+#include "cscl/base/event_monitor.h"
+#include "user/guarded.h"
+
+namespace {
+
+// What a waiter needs may come without an event: the dispatcher thread is busy, or is the waiter itself, or
+// somebody else has taken the buffer.
+constexpr auto kLongestWait = std::chrono::milliseconds(100);
+
+} // namespace
+
+// ---------------------------------------------------------------------------------------------
+// Visits
+
+BufferedCore::Visit::Visit(BufferedCore& core)
+    : m_core(core)
+    , m_lock(core.m_mutex)
+{
+    core.refresh();
+    m_run = core.m_run;
+    core.m_visits++;
+}
+
+BufferedCore::Visit::~Visit()
+{
+    if (m_lane) {
+        m_lane->isRead = false;
+    }
+    m_core.m_visits--;
+    m_core.m_changed.notify_all();
+}
+
+ErrorCode BufferedCore::Visit::wait(Clock::time_point end)
+{
+    const Clock::time_point now = Clock::now();
+    if (m_core.m_control.isLeaving()) {
+        return WarningFuncStopped;
+    }
+    if (now >= end) {
+        return WarningFuncTimeout;
+    }
+    m_core.m_changed.wait_until(m_lock, std::min(end, now + kLongestWait));
+    m_core.refresh();
+    return m_core.m_run == m_run ? Success : WarningFuncStopped;
+}
+
+// A handler comes in between. It would wait for a reader that waits for the handler's thread.
+ErrorCode BufferedCore::Visit::takeTurn(Lane& lane, Clock::time_point end)
+{
+    if (KernEventMonitor::IsDispatcher()) {
+        return Success;
+    }
+    while (lane.isRead) {
+        if (ErrorCode result = wait(end)) {
+            return result;
+        }
+    }
+    lane.isRead = true;
+    m_lane = &lane;
+    return Success;
+}
+
+ErrorCode BufferedCore::Visit::callUnlocked(const std::function<ErrorCode()>& call)
+{
+    m_lock.unlock();
+    const ErrorCode result = guarded(std::cref(call));
+    m_lock.lock();
+    return result;
+}
+
+void BufferedCore::wake()
+{
+    const Lock lock(m_mutex);
+    m_changed.notify_all();
+}
+
+// The buffer stays until the handlers have returned, so one that waits in the module needs a stop. It may not
+// have got there yet.
+void BufferedCore::sendWaitersHome()
+{
+    Lock lock(m_mutex);
+    m_changed.notify_all();
+    while (m_handlersInModule != 0) {
+        withBuffer([this] { return stopModule(StopAtOnce); });
+        m_changed.wait_for(lock, kLongestWait);
+    }
+}
+
+// ---------------------------------------------------------------------------------------------
+// Waiting for the stop
+
+ErrorCode BufferedCore::waitForStop(Visit& visit)
+{
+    std::optional<ErrorCode> outcome;
+    m_outcome = &outcome;
+    refresh();
+    while (!outcome) {
+        if (isRemoved() || m_control.isLeaving()) {
+            tellOutcome(WarningFuncStopped);
+        } else {
+            visit.wait();
+        }
+    }
+    return *outcome;
+}
+
+ErrorCode BufferedCore::runWithin(Visit& visit, const std::function<ErrorCode()>& run)
+{
+    beginRun();
+    const uint32_t thisRun = m_run;
+    const bool isHandler = KernEventMonitor::IsDispatcher();
+    m_handlersInModule += isHandler;
+    const ErrorCode result = visit.callUnlocked(run);
+    m_handlersInModule -= isHandler;
+    refresh();
+    if (result == Success && m_run == thisRun) {
+        markStopped();
+    }
+    return result;
+}
+
+// ---------------------------------------------------------------------------------------------
+// Reading
+
+// Reads what there is, and tells the module how much that was.
+ErrorCode BufferedCore::take(Lane& lane, Wanted& wanted)
+{
+    const void* const owner = m_moduleBuffer ? m_moduleBuffer->owner() : nullptr;
+    if (owner && owner != this) {
+        return ErrorFuncNotInited; // the data are another control's
+    }
+    uint32_t count = wanted.count;
+    uint32_t marks = wanted.markRoom;
+    const ErrorCode result = readModule(lane, count, wanted.elementSize, wanted.data, wanted.startTime,
+                                        wanted.marks ? &marks : nullptr, wanted.marks);
+    if (ZelFailed(result)) {
+        return result;
+    }
+    acknowledge(lane, count);
+    wanted.count -= count;
+    wanted.data += size_t(count) * wanted.elementSize;
+    if (count != 0) {
+        wanted.startTime = nullptr;
+    }
+    if (wanted.marks) {
+        wanted.markRoom -= marks;
+        wanted.marks += marks;
+    }
+    return result;
+}
+
+ErrorCode BufferedCore::readOnce(Lane& lane, uint32_t elementSize, uint32_t count, void* data)
+{
+    const Lock lock(m_mutex);
+    Wanted wanted = {elementSize, count, static_cast<uint8_t*>(data)};
+    return take(lane, wanted);
+}
+
+ErrorCode BufferedCore::read(Lane& lane, uint32_t elementSize, int32_t count, void* data, int32_t timeout,
+                             ReadResult answer)
+{
+    const auto end =
+        timeout < 0 ? Clock::time_point::max() : Clock::now() + std::chrono::milliseconds(timeout);
+    const uint32_t room = answer.markCount && answer.marks ? uint32_t(std::max(0, *answer.markCount)) : 0;
+    Wanted wanted = {elementSize, 0, static_cast<uint8_t*>(data), answer.startTime, room, answer.marks};
+    uint32_t asked = 0;
+    // The counts are answered whatever happens.
+    const ErrorCode result = guarded([&] {
+        wanted.count = asked = countOf(count, data);
+        Visit visit(*this);
+        const ErrorCode turn = visit.takeTurn(lane, end);
+        return turn ? turn : readUntil(end, visit, lane, wanted);
+    });
+    if (answer.count) {
+        *answer.count = int32_t(asked - wanted.count);
+    }
+    if (answer.markCount) {
+        *answer.markCount = int32_t(room - wanted.markRoom);
+    }
+    return result;
+}
+
+ErrorCode BufferedCore::readUntil(Clock::time_point end, Visit& visit, Lane& lane, Wanted& wanted)
+{
+    for (;;) {
+        const EventStatus status = statusOf(lane.event(m_buffered.stopped));
+        const bool stopped =
+            m_controlState == Stopped || isRemoved() || status.Words[m_buffered.stoppedWord] != 0;
+        if (!m_byRecord || stopped || m_recordsRead < status.Words[RecordCountWord]) {
+            const ErrorCode result = take(lane, wanted);
+            m_recordsRead += result == WarningRecordEnd;
+            if (wanted.count == 0 || result != Success) {
+                return result;
+            }
+        }
+        if (stopped) {
+            return WarningFuncStopped;
+        }
+        if (ErrorCode result = visit.wait(end)) {
+            return result;
+        }
+    }
+}

@@ -1,0 +1,111 @@
+// When memory runs out, a C function says so; no exception reaches the program. A program of its own, since
+// it replaces `new`.
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include "kvx_functions.h"
+#include "sim/kernel.h"
+#include "tests/support/select_fake.h"
+
+namespace {
+
+// Of this thread's allocations; the one that brings it to 0 fails.
+thread_local int t_left = 0;
+
+// Runs `work` with each of its allocations failing in turn, and `check` after each run.
+template <class Work, class Check>
+void sweep(Work work, Check check)
+{
+    for (int position = 1;; position++) {
+        t_left = position;
+        const auto result = work();
+        const bool hasFailed = std::exchange(t_left, 0) == 0;
+        SCOPED_TRACE(position);
+        check(result, hasFailed);
+        if (!hasFailed) {
+            EXPECT_GT(position, 1);
+            return;
+        }
+    }
+}
+
+class Memory : public testing::Test {
+protected:
+    struct Inputs : FakeModule<DaqAiModule> {
+        ErrorCode ReadSamples(uint32_t, uint32_t, void*, double*) override { return Success; }
+    };
+
+    // The plug-in is loaded, and the device has its row.
+    Memory()
+    {
+        m_device.modules[{DaqAi, 0}] = &m_inputs;
+        m_inputs.set(CFG_FeatureChannelNumberMax, 3);
+        EXPECT_EQ(selectFake(m_control, m_device), Success);
+        TDaqCtrlBase_Cleanup(m_control);
+    }
+    ~Memory() override { TDaqCtrlBase_Dispose(m_control); }
+
+    sim::Kernel m_kernel;
+    FakeDevice m_device;
+    Inputs m_inputs;
+    DaqCtrlBaseImpl* m_control = TDaqCtrlBase_Create(CtrlInstantAi);
+};
+
+TEST_F(Memory, RunsOutWhileADeviceOpens)
+{
+    void* device = nullptr;
+    sweep([&] { return KvxDeviceOpen(m_device.number, ModeWrite, &device); },
+          [&](ErrorCode result, bool hasFailed) {
+              EXPECT_EQ(result, hasFailed ? ErrorMemoryNotEnough : Success);
+              EXPECT_EQ(KvxDeviceClose(device), hasFailed ? ErrorHandleNotValid : Success);
+              EXPECT_EQ(KvxDeviceRefreshProperties(&m_device), ErrorHandleNotValid);
+          });
+}
+
+TEST_F(Memory, RunsOutWhileAControlIsBound)
+{
+    const DeviceInformation device = {m_device.number, ModeWrite, 0, L""};
+    sweep([&] { return TDaqCtrlBase_setSelectedDevice(m_control, &device); },
+          [&](ErrorCode result, bool hasFailed) {
+              EXPECT_EQ(result, hasFailed ? ErrorMemoryNotEnough : Success);
+              EXPECT_EQ(TDaqCtrlBase_getState(m_control), hasFailed ? Uninited : Idle);
+              EXPECT_EQ(KvxDeviceRefreshProperties(&m_device), hasFailed ? ErrorHandleNotValid : Success);
+          });
+}
+
+TEST_F(Memory, RunsOutForAControlOrAText)
+{
+    sweep([] { return TDaqCtrlBase_Create(CtrlWaveformAi); },
+          [](DaqCtrlBaseImpl* control, bool hasFailed) {
+              EXPECT_EQ(control == nullptr, hasFailed);
+              TDaqCtrlBase_Dispose(control);
+          });
+    wchar_t text[64];
+    sweep([&] { return EnumToString(L"ActiveSignal", RisingEdge, 64, text); },
+          [](ErrorCode result, bool hasFailed) {
+              EXPECT_EQ(result, hasFailed ? ErrorMemoryNotEnough : Success);
+          });
+}
+
+} // namespace
+
+void* operator new(size_t size)
+{
+    void* const memory = t_left > 0 && --t_left == 0 ? nullptr : malloc(size);
+    return memory ? memory : throw std::bad_alloc();
+}
+
+void* operator new(size_t size, const std::nothrow_t&) noexcept
+{
+    return malloc(size);
+}
+
+void operator delete(void* memory) noexcept
+{
+    free(memory);
+}
+
+void operator delete(void* memory, size_t) noexcept
+{
+    free(memory);
+}
