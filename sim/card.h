@@ -57,8 +57,6 @@ public:
     std::map<uint32_t, std::vector<uint8_t>> flash;
     bool mailboxHangs = false; // commands stay busy for ever
     bool watchdogFired = false;
-    // Registers that a USB module shows through commands of its controller, by number.
-    std::map<uint32_t, uint32_t> controllerRegisters;
 
     // The requests of this number so far, the refused ones included. Once time runs by itself, programs may
     // go on for ever, and only the latest ones are kept.

@@ -22,10 +22,10 @@ constexpr uint32_t kExcitationSettlingTime = 200'000;
 constexpr uint32_t kRingSettlingTime = 500'000;
 
 // A module that does not answer counts as one with sound sensors.
-BrokenSensors askForBrokenSensors(const DaqKernStub& kernel)
+BrokenSensors askForBrokenSensors(DaqKernStub& kernel)
 {
     ControlTransfer transfer = {.request = ControlTransfer::ReadRegister, .address = kSensorStatus};
-    if (!transfer.read(kernel, ControlTransfer::Converters)) {
+    if (controllerOf(kernel).read(ControlTransfer::Converters, transfer) != Success) {
         return {};
     }
     return {.shorted = transfer.data[0], .open = transfer.data[1]};

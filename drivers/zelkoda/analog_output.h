@@ -85,10 +85,10 @@ public:
 
     uint32_t BfdAoGetState() override { return uint32_t(m_output.state()); }
 
-private:
     // In the block: for each channel the codes of the offset point and of the gain point, 16 bits each.
     static constexpr uint32_t kCalibrationAt = 68;
 
+private:
     void buildMap(uint32_t channel, const VRG_INFO& range, double, SCALE_TABLE* table) const override
     {
         const uint32_t offsetCode = m_kernel.read<uint16_t>(kCalibrationAt + 4 * channel);

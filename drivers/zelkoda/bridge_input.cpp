@@ -16,10 +16,7 @@ struct Resistance {
 };
 constexpr Resistance kResistances[] = {{120, 2}, {350, 3}, {1000, 4}};
 
-// Registers of the module's controller, five for each channel
-constexpr uint32_t kFirstRegister = 0x80;
-constexpr uint32_t kRegisters = 5;
-enum Register : uint32_t { SensorOffset = 2, SensorGain = 3, AdjustedKind = 4 };
+constexpr uint32_t kReadRegister = 0x80; // added to its number
 
 const Resistance* findResistance(const BridgeSensor& sensor)
 {
@@ -53,11 +50,11 @@ BridgeInputs::BridgeInputs(DeviceModule& device, const AiSpec& spec, const Buffe
 // Each is for the kind of sensor that it was made with.
 ErrorCode BridgeInputs::loadAdjustments()
 {
-    const ModuleController controller(m_kernel);
+    const ModuleController controller = controllerOf(m_kernel);
     for (uint32_t channel = 0; channel < kChannels; channel++) {
-        const auto read = [&](Register which, uint32_t& value) {
+        const auto read = [&](BridgeRegister which, uint32_t& value) {
             const ErrorCode result =
-                controller.readRegister(kFirstRegister + channel * kRegisters + which, value);
+                controller.readRegister(kReadRegister | bridgeRegister(channel, which), value);
             return result != Success ? result : controller.waitUntilReady();
         };
         uint32_t kind = 0;
@@ -185,6 +182,7 @@ ErrorCode BridgeInputs::writeDescription(const PropertyAccess& access)
     }
     const ErrorCode result = notify(access, setUp(sensors));
     if (!ZelFailed(result)) {
+        m_described = true;
         loadAdjustments();
     }
     return result;

@@ -46,6 +46,22 @@ constexpr FixedRate kRates268[] = {
 
 constexpr BufferedInputSpec kClockedInputs268 = clockedInputs<0x15C>(fixedClock(kRates268));
 
+// Registers of the module's controller, five for each channel. The codes are those of the excitation that is
+// selected; the others were made for one kind of sensor.
+enum BridgeRegister : uint32_t {
+    OffsetCode,
+    GainCode,
+    SensorOffset,
+    SensorGain,
+    AdjustedKind,
+    BridgeRegisters
+};
+
+constexpr uint32_t bridgeRegister(uint32_t channel, BridgeRegister which)
+{
+    return channel * BridgeRegisters + which;
+}
+
 class BridgeInputs : public FixedRateInputs {
     static constexpr uint32_t kChannels = kInputs268.channels;
 
@@ -60,6 +76,9 @@ public:
 
     BridgeInputs(DeviceModule& device, const AiSpec& spec, const BufferedInputSpec& bufferedSpec,
                  std::span<const FixedRate> rates);
+
+    // The sensor rests: from now on it reads 0 as it is.
+    ErrorCode RunSensorCalibration(int32_t channel, const CalibrationData*) override;
 
     void scale(const void* raw, double* values, uint32_t count, const ChannelList& scan,
                uint32_t position) const override;
@@ -89,9 +108,12 @@ private:
     void keep(uint32_t channel, const BridgeSensor& sensor);
 
     ErrorCode loadAdjustments();
+    ErrorCode readAtRest(uint32_t channel, uint32_t& sample);
+    std::optional<uint32_t> sampleOfZero(uint32_t channel) const;
 
     BridgeSensor m_sensors[kChannels];
     Adjustment m_adjustments[kChannels];
+    bool m_described = false; // by this program
 };
 
 #endif

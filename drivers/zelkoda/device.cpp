@@ -11,6 +11,8 @@
 #include "drivers/zelkoda/digital_lines.h"
 // @ct
 // @cali
+#include "drivers/zelkoda/calibration/bridge_calibration.h"
+#include "drivers/zelkoda/calibration/output_calibration.h"
 // @fw
 #include "drivers/zelkoda/firmware.h"
 
@@ -118,6 +120,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<Koda214Calibration>,
                 // @fw
                 part<KodaFirmware>,
             },
@@ -142,6 +145,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<Koda226Calibration>,
                 // @fw
                 part<KodaFirmware>,
             },
@@ -161,6 +165,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<InputCalibration, kCalibration238>,
                 // @fw
                 part<KodaFirmware>,
             },
@@ -180,6 +185,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<Koda249Calibration>,
                 // @fw
                 part<KodaFirmware>,
             },
@@ -199,6 +205,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<Koda253Calibration>,
                 // @fw
                 part<KodaFirmware>,
             },
@@ -222,6 +229,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<BridgeCalibration>,
                 // @fw
                 part<KodaFirmware>,
             },

@@ -73,7 +73,7 @@ private:
     std::unique_ptr<FwLink> openLink(const FwDownload& download) const override
     {
         PolledLinkSpec link = std::get<PolledLinkSpec>(m_spec.link);
-        link.target = ControlTransfer::targetOf(m_kernel, kFlashUnit);
+        link.target = ControlTransfer::targetOf(slotOf(m_kernel), kFlashUnit);
         return std::make_unique<PolledLink>(link, m_kernel, download.worker);
     }
 };

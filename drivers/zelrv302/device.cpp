@@ -8,6 +8,7 @@
 // @ct
 #include "drivers/zelrv302/counters.h"
 // @cali
+#include "drivers/zelrv302/calibration.h"
 // @fw
 #include "drivers/zelrv302/firmware.h"
 
@@ -39,6 +40,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 part<Rv302Counters, kCounters>,
                 // @cali
+                only<ProductRV302>(part<Rv302Calibration, kCalibration302>),
+                only<ProductRV318>(part<Rv302Calibration, kCalibration318>),
                 // @fw
                 part<FwModule, kFirmware>,
             },

@@ -9,6 +9,7 @@
 // @ct
 #include "drivers/zelrv862/counters.h"
 // @cali
+#include "drivers/zelrv862/calibration.h"
 // @fw
 #include "drivers/zelrv862/firmware.h"
 
@@ -39,6 +40,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @ct
                 part<Rv862Counters, kCounters, kBufferedCounters>,
                 // @cali
+                part<Rv862Calibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

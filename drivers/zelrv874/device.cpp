@@ -5,6 +5,7 @@
 // @dio
 // @ct
 // @cali
+#include "drivers/zelrv874/calibration.h"
 // @fw
 #include "drivers/zelrv874/firmware.h"
 
@@ -25,6 +26,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<Rv874Calibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

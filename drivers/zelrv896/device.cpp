@@ -5,6 +5,7 @@
 // @dio
 // @ct
 // @cali
+#include "drivers/zelrv896/calibration.h"
 // @fw
 #include "drivers/zelrv896/firmware.h"
 
@@ -21,6 +22,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 // @dio
                 // @ct
                 // @cali
+                part<Rv896Calibration>,
                 // @fw
                 part<FwModule, kFirmware>,
             },

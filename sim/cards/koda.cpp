@@ -7,6 +7,7 @@
 #include "sim/modules/clocked_ports.h"
 // @ct
 // @cali
+#include "sim/modules/koda_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -126,17 +127,6 @@ void reportSensors(Card& card, const Request& request)
     if (isTransfer(card, request, 1, 2, 0x83)) {
         request.reply(4, card.module<AnalogInput>()->shortedSensors);
         request.reply(8, card.module<AnalogInput>()->openSensors);
-    }
-}
-
-// A command asks for a register, whose value the answer to a second transfer holds.
-void commandController(Card& card, const Request& request)
-{
-    constexpr uint32_t kAsked = ~0u; // where the number of the register asked for is kept
-    if (isTransfer(card, request, 3, 1, 0x20)) {
-        card.controllerRegisters[kAsked] = request.get<uint32_t>(4);
-    } else if (isTransfer(card, request, 3, 1, 0x21)) {
-        request.reply(8, card.controllerRegisters[card.controllerRegisters[kAsked]]);
     }
 }
 
@@ -439,6 +429,7 @@ extern const Family koda214 = {
             // @dio
             // @ct
             // @cali
+            module<KodaInputCalibration>,
             // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
@@ -468,6 +459,7 @@ extern const Family koda226 = {
             // @dio
             // @ct
             // @cali
+            module<KodaInputCalibration>,
             // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
@@ -502,6 +494,7 @@ extern const Family koda238 = {
             // @dio
             // @ct
             // @cali
+            module<KodaInputCalibration>,
             // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
@@ -527,6 +520,7 @@ extern const Family koda249 = {
             // @dio
             // @ct
             // @cali
+            module<KodaOutputCalibration>,
             // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
@@ -554,6 +548,7 @@ extern const Family koda253 = {
             // @dio
             // @ct
             // @cali
+            module<KodaInputCalibration>,
             // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
@@ -582,6 +577,7 @@ extern const Family koda268 = {
             // @dio
             // @ct
             // @cali
+            module<BridgeCalibration>,
             // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
@@ -591,14 +587,7 @@ extern const Family koda268 = {
             memset(card.block.at(0x34, 4), 2, 4); // full bridges
             memset(card.block.at(0x40, 4), 3, 4); // of 350 ohms
             card.block.set(0xD4 + 16, 9u);        // the code of 1200 scans a second
-            for (uint32_t channel = 0; channel < 4; channel++) {
-                const uint32_t first = 0x80 + 5 * channel;
-                card.controllerRegisters[first + 2] = 0;          // offset of the sensor
-                card.controllerRegisters[first + 3] = 0x3F800000; // its gain, as a float: 1
-                card.controllerRegisters[first + 4] = 0;          // both are for strain gauges
-            }
         },
-    .controlTransfer = commandController,
 };
 
 } // namespace sim

@@ -11,6 +11,7 @@
 // @ct
 #include "sim/modules/counters.h"
 // @cali
+#include "sim/modules/rv302_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -54,6 +55,7 @@ constexpr AnalogOutputModel outputs(uint32_t bits)
         .ranges = kOutputRanges,
         .gains = 0x60A4,
         .gainSize = 1,
+        .writtenCodes = 0x60A8,
     };
 }
 constexpr AnalogOutputModel kOutputs302 = outputs(12);
@@ -129,6 +131,7 @@ extern const Family rv302 = {
             // @ct
             module<Counters, kCounters>,
             // @cali
+            module<Rv302Calibration>,
             // @fw
             module<PolledFlash, kFlash>,
         },

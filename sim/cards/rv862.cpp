@@ -10,6 +10,7 @@
 // @ct
 #include "sim/modules/counter_rings.h"
 // @cali
+#include "sim/modules/rv862_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -180,6 +181,7 @@ extern const Family rv862 = {
             module<Counters, kCounters>,
             module<CounterRings, kCounterRings>,
             // @cali
+            module<Rv862Calibration>,
             // @fw
             module<PacedFlash, kFlash>,
         },

@@ -5,6 +5,7 @@
 // @dio
 // @ct
 // @cali
+#include "sim/modules/rv874_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -81,6 +82,7 @@ extern const Family rv874 = {
             // @dio
             // @ct
             // @cali
+            module<Rv874Calibration>,
             // @fw
             module<PacedFlash, kFlash>,
         },

@@ -5,6 +5,7 @@
 // @dio
 // @ct
 // @cali
+#include "sim/modules/rv896_calibration.h"
 // @fw
 #include "sim/modules/flash.h"
 
@@ -75,6 +76,7 @@ extern const Family rv896 = {
             // @dio
             // @ct
             // @cali
+            module<Rv896Calibration>,
             // @fw
             module<PacedFlash, kFlash>,
         },

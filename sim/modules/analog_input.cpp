@@ -173,7 +173,8 @@ CodePair AnalogInput::codesOf(uint32_t entry, const Range& range) const
     const double perUnit = steps / (range.high - range.low);
     const uint32_t low = uint32_t((range.lowReference - range.low) * perUnit);
     const uint32_t high = uint32_t(std::min((range.highReference - range.low) * perUnit, steps - 1));
-    const uint32_t ofRange = m_model.calibration.byGain ? 0 : range.gain % 8;
+    const uint32_t ofRange =
+        m_model.calibration.byGain || m_model.calibration.byExcitation ? 0 : range.gain % 8;
     const uint32_t deviation = (2 + entry + ofRange) * uint32_t(steps / 4096);
     return {low + deviation, high - 2 * deviation};
 }

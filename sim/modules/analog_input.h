@@ -34,6 +34,7 @@ public:
     FrontEnd* frontEnd = &m_plainFrontEnd;
     uint32_t gainSet(uint32_t channel) const; // by the kernel driver
     CodePair codesOf(uint32_t entry, const Range& range) const;
+    uint32_t sample(uint32_t channel, double seconds) const;
 
 private:
     void powerUp() override;
@@ -51,7 +52,6 @@ private:
     void calibrate();
     uint32_t calibrationOf(uint32_t channel, const Range& range) const;
 
-    uint32_t sample(uint32_t channel, double seconds) const;
     std::vector<uint32_t> scan(uint32_t start, uint32_t count, uint32_t mask) const;
     const Range& rangeOf(uint32_t channel) const;
     bool isPair(uint32_t channel) const;

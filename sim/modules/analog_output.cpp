@@ -74,7 +74,7 @@ void AnalogOutput::powerUp()
     for (uint32_t channel = 0; channel < channels(); channel++) {
         setRange(channel, m_model.ranges[0].gain);
         const Point low = lineOf(channel).low;
-        convert(channel, uint32_t(lround(low.code - low.value / step(channel))) << m_model.shift);
+        write(channel, uint32_t(lround(low.code - low.value / step(channel))) << m_model.shift);
     }
     clocked.powerUp();
 }
@@ -156,9 +156,18 @@ int AnalogOutput::writeChannels(const Request& request)
     for (uint32_t i = 0; i < count; i++) {
         const uint32_t sample =
             m_model.sampleSize == 2 ? request.get<uint16_t>(8 + 2 * i) : request.get<uint32_t>(8 + 4 * i);
-        convert((start + i) % channels(), sample);
+        write((start + i) % channels(), sample);
     }
     return 0;
+}
+
+// What the kernel driver does with a sample.
+void AnalogOutput::write(uint32_t channel, uint32_t sample)
+{
+    convert(channel, sample);
+    if (m_model.writtenCodes) {
+        m_card.block.set(m_model.writtenCodes + 4 * channel, code(channel) << (32 - m_model.bits));
+    }
 }
 
 void AnalogOutput::setRange(uint32_t channel, uint32_t gain)

@@ -40,6 +40,7 @@ public:
     CodePair codesOf(uint32_t channel,
                      const Range& range) const; // of its reference values, as from the factory
     void loadSamples();                         // those that wait in the registers
+    void convert(uint32_t channel, uint32_t sample);
 
 private:
     struct Channel {
@@ -69,8 +70,8 @@ private:
     void watchRegisters();
     int configure(const Request& request);
     int writeChannels(const Request& request);
+    void write(uint32_t channel, uint32_t sample);
     void setRange(uint32_t channel, uint32_t gain);
-    void convert(uint32_t channel, uint32_t sample);
     const Range* findRange(uint32_t gain) const;
     Line lineOf(uint32_t channel, const Range& range) const;
     Line lineOf(uint32_t channel) const { return lineOf(channel, rangeOf(channel)); }

@@ -32,8 +32,9 @@ struct AnalogOutputModel {
     std::span<const Range> ranges; // channels begin in the first one
     uint32_t gains;
     uint32_t gainSize;
-    uint32_t references = 0;  // as the driver has told them, f64: unipolar, bipolar
-    uint32_t calibration = 0; // for each channel the 16-bit codes of its range's two reference values
+    uint32_t writtenCodes = 0; // the last one of each channel, at the left of 32 bits
+    uint32_t references = 0;   // as the driver has told them, f64: unipolar, bipolar
+    uint32_t calibration = 0;  // for each channel the 16-bit codes of its range's two reference values
 
     ClockedOutputModel clocked = {};
 };

@@ -28,27 +28,62 @@ const Case kCards[] = {
     // codes below full scale.
     {ProductKX655,   {.inputs = {2.3e-3, 6.4e-3}, .outputs = {1.1e-3, 8e-3}}, 1.3e-3},
     {ProductKX679,   {.inputs = {1.42e-4, 3.7e-4}, .outputs = {7e-5, 4.8e-4}, .amplifier = 9.5e-4}, 1e-4},
+    {ProductRV862,   {.inputs = {5e-4, -3.5e-4}, .outputs = {-2.5e-4, 5e-4}}, 6e-5},
+    {ProductRV302,   {.inputs = {2.5e-3, -2e-3}, .amplifier = 0.01}, 4e-4},
+    {ProductRV318,   {.inputs = {2e-4, -2e-4}, .amplifier = 7e-4}, 4e-5},
+    {ProductKODA214, {.inputs = kFarOff}, 1e-6},
+    {ProductKODA238, {.inputs = kFarOff}, 5e-5},
+    {ProductKODA253, {.inputs = kFarOff}, 5e-5},
+};
+
+const Case kAdjusted[] = {
+    {ProductRV302,   {.outputs = {-4e-3, 5e-3}}, 6e-4},
+    {ProductRV318,   {.outputs = {-3e-4, 4e-4}}, 5e-5},
+    {ProductRV896,   {.outputs = kFarOff}, 5e-5},
+    {ProductKODA249, {.outputs = kFarOff}, 5e-5},
 };
 // clang-format on
 
-class Card : public testing::TestWithParam<Case> {};
-
-TEST_P(Card, IsRightAfterItsAutomaticCalibration)
+// Inputs and outputs are off before when the case gives them an error.
+void expectToMend(const Case& device, void (CalibratingProgram::*calibrate)())
 {
-    const auto& [product, errors, tolerance] = GetParam();
+    const auto& [product, errors, tolerance] = device;
     CalibratingProgram program(product);
     program.hardware().setErrors(errors);
     for (const auto& [what, deviation] : program.deviations()) {
-        EXPECT_GT(deviation, 2 * tolerance) << what << ", before";
+        if ((what.find("input") != what.npos ? errors.inputs : errors.outputs).gain != 0) {
+            EXPECT_GT(deviation, 2 * tolerance) << what << ", before";
+        }
     }
-    program.runAutomaticSections();
+    (program.*calibrate)();
     EXPECT_TRUE(program.hardware().atRest());
     for (const auto& [what, deviation] : program.deviations()) {
         EXPECT_LT(deviation, tolerance) << what;
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(, Card, testing::ValuesIn(kCards),
-                         [](const auto& test) { return sim::familyOf(test.param.product)->driver; });
+std::string nameOf(const testing::TestParamInfo<Case>& test)
+{
+    const auto& products = sim::familyOf(test.param.product)->products;
+    std::string name = std::ranges::find(products, uint32_t(test.param.product), &sim::Product::id)->name;
+    std::erase(name, '-');
+    return name;
+}
+
+class Card : public testing::TestWithParam<Case> {};
+class Outputs : public testing::TestWithParam<Case> {};
+
+TEST_P(Card, IsRightAfterItsAutomaticCalibration)
+{
+    expectToMend(GetParam(), &CalibratingProgram::runAutomaticSections);
+}
+
+TEST_P(Outputs, AreRightWhenTheyWereAdjustedToTheirTargets)
+{
+    expectToMend(GetParam(), &CalibratingProgram::adjustByHand);
+}
+
+INSTANTIATE_TEST_SUITE_P(, Card, testing::ValuesIn(kCards), nameOf);
+INSTANTIATE_TEST_SUITE_P(, Outputs, testing::ValuesIn(kAdjusted), nameOf);
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "sim/modules/analog_input.h"
 #include "sim/modules/analog_output.h"
 #include "tests/analog_input/open_inputs.h"
+#include "tests/calibration/open_calibration.h"
 #include "user/wide_text.h"
 
 namespace {
@@ -34,6 +35,24 @@ std::string nameOf(const std::string& terminal, int32_t channel, ValueRange rang
     const Limits limits = limitsOf(range);
     return (testing::Message() << terminal << channel << ", " << limits.low << " to " << limits.high)
         .GetString();
+}
+
+// The number that follows one of these words; none when they are not there.
+std::optional<double> numberAfter(const std::wstring& text, std::initializer_list<std::wstring_view> words)
+{
+    for (const std::wstring_view word : words) {
+        if (const size_t at = text.find(word); at != text.npos) {
+            return wcstod(&text[at + word.size()], nullptr);
+        }
+    }
+    return std::nullopt;
+}
+
+// Of "-0.15mV ~ +0.15mV", in volts or milliamperes.
+double middleOf(const std::wstring& target)
+{
+    const double middle = (wcstod(target.c_str(), nullptr) + *numberAfter(target, {L"~"})) / 2;
+    return target.find(L"mV") != target.npos ? middle / 1000 : middle;
 }
 
 // Leaves the channels in their last voltage range.
@@ -87,12 +106,12 @@ DaqCtrlBaseImpl* CalibratingProgram::open(ControlKindBit kind) const
     return nullptr;
 }
 
-std::vector<CaliSectionImpl*> CalibratingProgram::automaticSections() const
+std::vector<CaliSectionImpl*> CalibratingProgram::sections(bool automatic) const
 {
     std::vector<CaliSectionImpl*> sections;
     for (auto* solution : itemsOf<CaliSolutionImpl>(TCalibrationCtrl_getSolutions(m_calibration))) {
         for (auto* section : itemsOf<CaliSectionImpl>(TCaliSolution_getSections(solution))) {
-            if (std::wstring_view(TCaliSection_getTypeName(section)).ends_with(L"Batch")) {
+            if (std::wstring_view(TCaliSection_getTypeName(section)).ends_with(L"Batch") == automatic) {
                 sections.push_back(section);
             }
         }
@@ -102,23 +121,92 @@ std::vector<CaliSectionImpl*> CalibratingProgram::automaticSections() const
 
 void CalibratingProgram::run(CaliSectionImpl* section)
 {
+    ASSERT_EQ(TCaliSection_Prepare(section), Success);
     ASSERT_EQ(TCaliSection_BatchStart(section), Success);
+    if (waitsForSignal(m_card)) {
+        applySignal(section);
+        TCaliSection_BatchTerminate(section);
+    }
     for (auto* subject : itemsOf<CaliSubjectImpl>(TCaliSection_getSubjects(section))) {
         uint32_t state;
         while ((state = TCaliSubject_AdjCodeGetCurrentState(subject, nullptr, nullptr, nullptr)) ==
                CaliStateRunning) {
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            m_card.forgetRequests(); // some runs send a million
         }
         ASSERT_EQ(state, CaliStateSucceeded) << toUtf8(TCaliSection_getDescription(section)) << ": "
                                              << toUtf8(TCaliSubject_getDescription(subject));
     }
 }
 
-void CalibratingProgram::runAutomaticSections() const
+// A resistor serves all channels at once.
+void CalibratingProgram::applySignal(CaliSectionImpl* section)
 {
-    for (CaliSectionImpl* section : automaticSections()) {
+    const std::wstring instruction = TCaliSection_getInstruction(section);
+    const std::wstring_view lead = L"in the range of ";
+    sim::AnalogInput& inputs = *m_card.module<sim::AnalogInput>();
+    if (const size_t at = instruction.find(lead); at != instruction.npos) {
+        inputs.connect(uint32_t(*numberAfter(instruction, {L"channel#"})),
+                       sim::constant(middleOf(instruction.substr(at + lead.size()))));
+        return;
+    }
+    for (uint32_t channel = 0; channel < inputs.channels(); channel++) {
+        inputs.connect(channel, sim::constant(numberAfter(instruction, {L"connect a "}).value_or(0)));
+    }
+}
+
+void CalibratingProgram::runAutomaticSections()
+{
+    for (CaliSectionImpl* section : sections(true)) {
+        if (TCaliSection_getInstruction(section) ==
+            std::wstring_view(L"Connect analog output 0 terminal to analog input 0 terminal.")) {
+            const sim::AnalogOutput* outputs = m_card.module<sim::AnalogOutput>();
+            m_card.module<sim::AnalogInput>()->connect(0, [outputs](double) { return outputs->value(0); });
+        }
         run(section);
     }
+}
+
+// A gain moves its offset, so all is done twice.
+void CalibratingProgram::adjustByHand()
+{
+    for (int round = 0; round < 2; round++) {
+        for (CaliSectionImpl* section : sections(false)) {
+            for (auto* subject : itemsOf<CaliSubjectImpl>(TCaliSection_getSubjects(section))) {
+                adjust(section, subject);
+            }
+        }
+    }
+}
+
+// Whatever the meter shows rises with the code.
+void CalibratingProgram::adjust(CaliSectionImpl* section, CaliSubjectImpl* subject)
+{
+    const double target = middleOf(TCaliSubject_getTargetRange(subject));
+    uint32_t low = 0;
+    uint32_t high = 0;
+    TCaliSubject_AdjCodeGetRange(subject, &low, &high);
+    ASSERT_EQ(TCaliSubject_ManualAdjStart(subject), Success);
+    while (low < high) {
+        uint32_t middle = (low + high) / 2;
+        ASSERT_EQ(TCaliSubject_ManualAdjSetCode(subject, 1, &middle), Success);
+        if (meter(section, subject) < target) {
+            low = middle + 1;
+        } else {
+            high = middle;
+        }
+    }
+    EXPECT_EQ(TCaliSubject_ManualAdjSetCode(subject, 1, &low), Success);
+    EXPECT_EQ(TCaliSubject_ManualAdjStop(subject), Success);
+}
+
+// At the output that the texts name, or else at the reference.
+double CalibratingProgram::meter(CaliSectionImpl* section, CaliSubjectImpl* subject)
+{
+    const std::wstring texts =
+        TCaliSection_getDescription(section) + std::wstring(TCaliSubject_getDescription(subject));
+    const std::optional<double> channel = numberAfter(texts, {L"analog output ", L"CH#"});
+    return channel ? m_card.module<sim::AnalogOutput>()->value(uint32_t(*channel)) : hardware().testPoints();
 }
 
 std::map<std::string, double> CalibratingProgram::deviations()

@@ -21,10 +21,9 @@ public:
     sim::Card& card() { return m_card; }
     sim::Calibration& hardware() { return *m_card.module<sim::Calibration>(); }
 
-    std::vector<CaliSectionImpl*> automaticSections() const;
-    // Expects every subject to succeed.
-    static void run(CaliSectionImpl* section);
-    void runAutomaticSections() const;
+    // Both do as the texts say, and expect every subject to succeed.
+    void runAutomaticSections();
+    void adjustByHand();
 
     // How far off the first and the last channel are in each voltage range, as a part of its span. The range
     // that the program has been using comes first, as it stands.
@@ -32,6 +31,12 @@ public:
 
 private:
     DaqCtrlBaseImpl* open(ControlKindBit kind) const;
+    std::vector<CaliSectionImpl*> sections(bool automatic) const;
+    void run(CaliSectionImpl* section);
+    void applySignal(CaliSectionImpl* section);
+    void adjust(CaliSectionImpl* section, CaliSubjectImpl* subject);
+    double meter(CaliSectionImpl* section, CaliSubjectImpl* subject);
+
     double inputDeviation(int32_t channel, ValueRange range);
     double outputDeviation(int32_t channel, ValueRange range);
 

@@ -113,6 +113,12 @@ struct CalibrationUser {
     DaqCaliModule& m_module;
 };
 
+// The run of a module in a chassis waits for the user's signal, and makes its code when it is terminated.
+inline bool waitsForSignal(const sim::Card& card)
+{
+    return card.slot != 0;
+}
+
 struct CalibratedDevice {
     explicit CalibratedDevice(uint32_t product, AccessMode mode)
         : m_card(m_kernel.plugIn(product))
@@ -131,6 +137,13 @@ struct OpenCalibration : CalibratedDevice, CalibrationUser {
         : CalibratedDevice(product, mode)
         , CalibrationUser{*m_device->module<DaqCaliModule>()}
     {
+    }
+
+    void signalIsApplied(uint32_t section)
+    {
+        if (waitsForSignal(m_card)) {
+            m_module.section_BatchTerminate(section);
+        }
     }
 };
 

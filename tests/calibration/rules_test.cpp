@@ -54,7 +54,7 @@ TEST(Calibration, HasTextsForAllThatItLists)
             const auto check = [&](CalibrationUser::Text operation, uint32_t id) {
                 const std::wstring text = open.text(operation, id).value_or(L"");
                 EXPECT_FALSE(text.empty()) << std::hex << id;
-                EXPECT_EQ(text.find_first_of(L"{}%"), text.npos) << text;
+                EXPECT_EQ(text.find_first_of(L"{}"), text.npos) << text;
                 EXPECT_EQ(std::ranges::any_of(text, [](wchar_t c) { return c >= L'一'; }), chinese) << text;
             };
             for (const uint32_t solution : open.solutions()) {
@@ -194,6 +194,7 @@ TEST(Calibration, IsNotLockedByADeviceThatStaysBusy)
         EXPECT_THAT(open.m_module.solution_AdjCodesLoad(1), refused);
         if (const Ids sections = open.automaticSections(); !sections.empty()) {
             if (open.startRun(sections[0]) == Success) {
+                open.signalIsApplied(sections[0]);
                 EXPECT_EQ(open.result(open.subjects(sections[0])[0]).state, CaliStateFailed);
                 open.m_module.section_BatchTerminate(sections[0]);
             }
@@ -274,7 +275,7 @@ TEST(Calibration, WritesNothingHalfMeasuredWhenARunIsTerminated)
     forEachCalibratedProduct([](uint32_t product) {
         for (int attempt = 0; attempt < 20; attempt++) {
             OpenCalibration open(product);
-            if (open.automaticSections().empty()) {
+            if (open.automaticSections().empty() || waitsForSignal(open.m_card)) {
                 return;
             }
             const uint32_t section = open.automaticSections()[0];
@@ -319,7 +320,7 @@ TEST(Calibration, PutsTheDeviceInOrderWhenItCloses)
 
 TEST(Calibration, IsFreeAgainWhateverFails)
 {
-    sweepModules<DaqCaliModule>([](DaqCaliModule& module, sim::Card&, MachineFault& fault) {
+    sweepModules<DaqCaliModule>([](DaqCaliModule& module, sim::Card& card, MachineFault& fault) {
         const CalibrationUser user = {module};
         const Ids manual = user.manualSubjects();
         const Ids sections = user.automaticSections();
@@ -332,6 +333,7 @@ TEST(Calibration, IsFreeAgainWhateverFails)
             module.section_BatchTerminate(sections.back());
         }
         fault.disarm();
+        EXPECT_TRUE(card.module<sim::Calibration>()->atRest()) << fault.description();
         EXPECT_EQ(module.solution_AdjCodesLoad(1), Success) << fault.description();
     });
 }

@@ -84,6 +84,7 @@ constexpr uint32_t kBuilt = AI
     // @ct
     | CT
     // @cali
+    | CAL
     // @fw
     | FW
     ;

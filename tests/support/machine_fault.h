@@ -29,12 +29,13 @@ public:
     enum Call { None, Exists, Open, Request, Map };
 
     // Runs the scene until it gets through: in the first run the first call after `arm` fails, in the second
-    // run the second one, and so on.
-    static void sweep(const std::function<void(MachineFault&)>& scene)
+    // run the second one, and so on. Of a long scene, only the first calls need all be tried; after `dense`
+    // of them, the position is doubled each time.
+    static void sweep(const std::function<void(MachineFault&)>& scene, uint32_t dense = ~0u)
     {
         CloseHandle(CreateEvent(nullptr, 0, 0, nullptr)); // the event device stays open from now on
         const Installed installed;
-        for (uint32_t position = 0;; position++) {
+        for (uint32_t position = 0;; position += position < dense ? 1 : position) {
             MachineFault fault(position);
             s_current = &fault;
             const InUse before = InUse::now();

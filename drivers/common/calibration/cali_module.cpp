@@ -107,7 +107,7 @@ CaliCodes CaliModule::look(const CaliSubject& subject)
     pause(m_tree.pauseBeforeLook);
     const ErrorCode selected = select(subject);
     const ErrorCode result = selected ? selected : readCodes(subject, codes);
-    cleanUp(CaliWork::Look);
+    putInOrder(CaliWork::Look);
     if (result == Success) {
         CaliCodes kept = codes;
         if (subject.value == RestingValue::NoneAtFirst) {
@@ -165,7 +165,7 @@ ErrorCode CaliModule::subject_ManualAdjStart(ObjectId id)
     }
     CaliCodes codes = shown(id).value_or(unread(*subject));
     if (ErrorCode result = startAdjustment(*subject, codes)) {
-        cleanUp(CaliWork::Adjustment);
+        putInOrder(CaliWork::Adjustment);
         return result;
     }
     {
@@ -341,7 +341,7 @@ ErrorCode CaliModule::finish(CaliState unfinished)
     if (ended == CaliWork::None) {
         return Success;
     }
-    const ErrorCode result = cleanUp(ended);
+    const ErrorCode result = putInOrder(ended);
 
     const std::lock_guard holdStates(m_stateLock);
     if (ended == CaliWork::Run) {
@@ -355,6 +355,17 @@ ErrorCode CaliModule::finish(CaliState unfinished)
     m_adjusted = nullptr;
     m_work = CaliWork::None;
     return result;
+}
+
+ErrorCode CaliModule::putInOrder(CaliWork ended)
+{
+    return cleanUp(ended) == Success ? Success : cleanUp(ended);
+}
+
+ErrorCode CaliModule::firstFailure(std::initializer_list<ErrorCode> results)
+{
+    const auto failed = std::ranges::find_if(results, [](ErrorCode result) { return result != Success; });
+    return failed != results.end() ? *failed : Success;
 }
 
 ErrorCode CaliModule::reapply(DaqModule* module, std::initializer_list<PropertyId> properties)

@@ -4,7 +4,7 @@
 //
 // The module does one thing at a time: nothing, an adjustment or a run. No hook sees an id that the tree does
 // not have, a code beyond its limits or a device opened with `ModeRead`, and however a piece of work ends,
-// `cleanUp` follows once.
+// `cleanUp` follows.
 #ifndef CALI_MODULE_H
 #define CALI_MODULE_H
 
@@ -21,6 +21,8 @@ struct CaliCodes {
     double value = 0;
 };
 constexpr uint32_t kUnreadCode = 0xFFFFFFFF;
+
+constexpr uint32_t kReadTrim = 0x80; // added to a trim's number
 
 // The commands that most devices take in place of a trim's number.
 enum class CaliStorage : uint32_t { Load = 0x70, Save = 0x71, LoadGold = 0x72, SaveGold = 0x73 };
@@ -136,6 +138,7 @@ protected:
     // Of whole measurements only: none when a sample is missing.
     using Measure = std::function<std::optional<double>()>;
     std::optional<double> mean(uint32_t count, const Measure& sample) const;
+    std::optional<double> settledMean(uint32_t dropped, uint32_t count, const Measure& sample) const;
     // Moves a code by 1 until what `measure` finds with it lies in the window. The value rises with the code.
     static bool search(uint32_t& code, CodeLimits limits, uint32_t moves, CaliWindow window,
                        const Measure& measure);
@@ -150,6 +153,12 @@ protected:
     // Reads these properties of a module and writes them back, so that it sends them to the device anew.
     // Fails only when the device does not take them.
     static ErrorCode reapply(DaqModule* module, std::initializer_list<PropertyId> properties);
+
+    static ErrorCode firstFailure(std::initializer_list<ErrorCode> results);
+    // `cleanUp`, and once more if it fails: one lost request shall not leave the device in calibration.
+    ErrorCode putInOrder(CaliWork ended);
+    // Reads the subject's codes from the device if that disturbs nobody, and answers what it shows.
+    CaliCodes look(const CaliSubject& subject);
 
     CaliWork work() const;
     bool runsClocked(uint32_t stateAt) const { return m_kernel.read<uint32_t>(stateAt) == Running; }
@@ -182,7 +191,6 @@ private:
     const CaliSubject* manualSubject(ObjectId id) const;
 
     std::optional<Record> report(ObjectId id);
-    CaliCodes look(const CaliSubject& subject);
     ErrorCode useStorage(CaliStorage command, bool wanted = true);
 
     bool isFree();

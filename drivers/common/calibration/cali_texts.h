@@ -45,6 +45,11 @@ constexpr CaliText kReferenceFirst = {
     L"执行模拟输入校准前，请务必先使用数字万用表将参考电压校准通过。",
     L"執行模擬輸入校準前，請務必先使用數位電錶將參考電壓校準通過。"};
 
+constexpr CaliText kRepeatUntilWithin = {
+    L"Repeat this step until the DMM reading is within the target range.",
+    L"重复此步骤，直到万用表测量的值落在指定的范围内。",
+    L"重複此步驟，直到數位電錶測量的值處於指定的範圍內。"};
+
 constexpr CaliText kFollowTheMeter = {
     L"If the DMM reading is too negative, increase the value, and decrease it otherwise. Repeat this step until the "
     L"DMM reading is within the target range.",

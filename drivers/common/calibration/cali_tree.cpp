@@ -1,5 +1,7 @@
 #include "drivers/common/calibration/cali_tree.h"
 
+#include "drivers/common/calibration/cali_texts.h"
+
 namespace {
 
 constexpr Translated kOffset = {L"offset", L"偏移", L"偏移"};
@@ -57,6 +59,24 @@ std::wstring CaliText::valueOf(std::wstring_view name, const CaliPlace& place, i
         return (place.isGain() ? kOffset : kGain).in(language);
     }
     return m_words[size_t(name[0] - L'1')];
+}
+
+CaliSection offsetAndGainByHand(CaliSection section, const wchar_t* const (&targets)[2], uint32_t offsetTrim,
+                                CodeLimits limits)
+{
+    for (const CaliKind kind : kOffsetAndGain) {
+        const uint32_t point = uint32_t(kind);
+        section.subjects.push_back({
+            .id = (point + 1) << 16 | section.id,
+            .description = kind == CaliKind::Gain ? texts::kGain : texts::kOffset,
+            .instruction = texts::kThenTheOther,
+            .target = targets[point],
+            .place = {section.place.channel, section.place.range, kind},
+            .trims = {offsetTrim + point},
+            .limits = limits,
+        });
+    }
+    return section;
 }
 
 const CaliSolution* CaliTree::solution(uint32_t id) const

@@ -101,6 +101,10 @@ struct CaliSection {
     std::vector<CaliSubject> subjects = {};
 };
 
+// Gives the section of an output's range its two subjects, whose trims follow each other.
+CaliSection offsetAndGainByHand(CaliSection section, const wchar_t* const (&targets)[2], uint32_t offsetTrim,
+                                CodeLimits limits);
+
 constexpr const wchar_t* kAutomaticInputs = L"Cali.Solution.AI.Auto";
 constexpr const wchar_t* kManualInputs = L"Cali.Solution.AI.DigitalVR";
 constexpr const wchar_t* kAutomaticOutputs = L"Cali.Solution.AO.Auto";

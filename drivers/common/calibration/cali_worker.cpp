@@ -35,7 +35,7 @@ ErrorCode CaliModule::beginRun(const CaliSection& section)
         return ErrorFuncBusy;
     }
     if (ErrorCode result = prepareRun(section)) {
-        cleanUp(CaliWork::Run);
+        putInOrder(CaliWork::Run);
         return result;
     }
     {
@@ -201,6 +201,11 @@ std::optional<double> CaliModule::mean(uint32_t count, const Measure& sample) co
         sum += *value;
     }
     return sum / count;
+}
+
+std::optional<double> CaliModule::settledMean(uint32_t dropped, uint32_t count, const Measure& sample) const
+{
+    return mean(dropped, sample) ? mean(count, sample) : std::nullopt;
 }
 
 bool CaliModule::search(uint32_t& code, CodeLimits limits, uint32_t moves, CaliWindow window,

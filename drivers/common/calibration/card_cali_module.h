@@ -27,7 +27,6 @@ struct TrimPort {
     Patience patience;
     bool waitsForWrites = false; // until the card has done them
 };
-constexpr uint32_t kReadTrim = 0x80; // added to a trim's number
 
 // The two ports that several families have.
 constexpr TrimPort polledTrimPort(uint32_t dataSize)

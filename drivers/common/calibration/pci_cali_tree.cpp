@@ -15,10 +15,6 @@ constexpr CaliText kConnectToReference = {
     L"If the DMM reading is not within the range({3}), modify voltage reference parameter value.",
     L"请使用精度高于6.5位数的数字万用表测量板卡上的{1}(正极)和{2}(负极)之间的电压。如果测量的值不在范围({3})内，请调整参考电压的参数值。",
     L"請使用精度高於6.5位數的數位電錶測量板卡上的{1}(正極)和{2}(負極)之間的電壓。如果測量的值不在範圍({3})內，請調整參考電壓的參數值。"};
-constexpr CaliText kRepeat = {
-    L"Repeat this step until the DMM reading is within the target range.",
-    L"重复此步骤，直到万用表测量的值落在指定的范围内。",
-    L"重複此步驟，直到數位電錶測量的值處於指定的範圍內。"};
 
 constexpr CaliText kInputsManual = {L"AI Manual Calibration", L"模拟输入手动校准", L"模擬輸入手動校準"};
 constexpr CaliText kAmplifier = {L"Programmable Gain Amplifier Calibration", L"增益放大器校准", L"增益放大器校準"};
@@ -93,7 +89,7 @@ CaliSolution reference(const PciCaliSpec& spec)
 {
     CaliSection section = {0x101, kOutputsByHand, texts::kReferenceSection, texts::kFollowTheMeter};
     addSubject(section, {.description = texts::kReference,
-                         .instruction = kRepeat,
+                         .instruction = texts::kRepeatUntilWithin,
                          .target = spec.referenceTarget,
                          .trims = {ReferenceTrim}});
     const CaliText instruction =

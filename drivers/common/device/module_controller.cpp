@@ -1,0 +1,76 @@
+#include "drivers/common/device/module_controller.h"
+
+#include "linux/ioctls.h"
+
+namespace {
+
+// Addresses of the controller
+constexpr uint16_t kCommand = 0x20;
+constexpr uint16_t kStatus = 0x21; // the result of a command follows it
+
+constexpr uint32_t kBusy = 0x80000000;
+constexpr uint32_t kPatience = 10000; // questions to a busy controller
+
+} // namespace
+
+ErrorCode ModuleController::write(ControlTransfer::Unit unit, ControlTransfer transfer) const
+{
+    transfer.target = ControlTransfer::targetOf(m_link.slot, unit);
+    const std::lock_guard hold(m_kernel);
+    return m_kernel.request(IOCTL_DEV_DBG_USB_OUT, &transfer) ? Success : ErrorDeviceIoTimeOut;
+}
+
+ErrorCode ModuleController::read(ControlTransfer::Unit unit, ControlTransfer& transfer) const
+{
+    transfer.target = ControlTransfer::targetOf(m_link.slot, unit);
+    const std::lock_guard hold(m_kernel);
+    if (m_link.announcesReads && write(unit, transfer) != Success) {
+        return ErrorDeviceIoTimeOut;
+    }
+    return m_kernel.request(IOCTL_DEV_DBG_USB_IN, &transfer) ? Success : ErrorDeviceIoTimeOut;
+}
+
+ErrorCode ModuleController::waitUntilReady() const
+{
+    ControlTransfer answer;
+    return askUntilReady(ControlTransfer::ReadRegister, answer);
+}
+
+ErrorCode ModuleController::command(uint32_t number, uint32_t value) const
+{
+    const std::lock_guard hold(m_kernel);
+    if (ErrorCode result = waitUntilReady()) {
+        return result;
+    }
+    return write(ControlTransfer::Controller,
+                 {.request = ControlTransfer::Command, .address = kCommand, .data = {number, value}});
+}
+
+// Without its command, the result would be that of the one before.
+ErrorCode ModuleController::readRegister(uint32_t number, uint32_t& value) const
+{
+    const std::lock_guard hold(m_kernel);
+    if (ErrorCode result = command(number, 0)) {
+        return result;
+    }
+    ControlTransfer answer;
+    if (ErrorCode result = askUntilReady(m_link.resultRequest, answer)) {
+        return result;
+    }
+    value = answer.data[1];
+    return Success;
+}
+
+ErrorCode ModuleController::askUntilReady(ControlTransfer::Request request, ControlTransfer& answer) const
+{
+    for (uint32_t i = 0; i < kPatience; i++) {
+        answer = {.request = request, .address = kStatus};
+        if (ErrorCode result = read(ControlTransfer::Controller, answer)) {
+            return result;
+        }
+        if ((answer.data[0] & kBusy) == 0) {
+            return Success;
+        }
+    }
+    return ErrorFuncBusy;
+}

@@ -1,0 +1,257 @@
+#include "drivers/zelkoda/calibration/input_calibration.h"
+
+#include "drivers/common/device/device_module.h"
+
+namespace {
+
+constexpr uint32_t kWaitingStep = 1; // milliseconds, in which other callers get the device
+
+// A command of the KODA-214, with 1 before all its codes are read, and with 0 afterwards
+constexpr uint32_t kReadingCodes = 0xFF;
+
+} // namespace
+
+InputCalibration::InputCalibration(DeviceModule& device, const InputCaliSpec& spec)
+    : InputCalibration(device, inputTree(spec))
+{
+}
+
+InputCalibration::InputCalibration(DeviceModule& device, CaliTree tree)
+    : KodaCalibration(device, std::move(tree), device.find<AiModule>()->channels())
+    , m_converters(*device.find<AiModule>())
+{
+}
+
+ErrorCode InputCalibration::refuse(ObjectId, CaliWork asked) const
+{
+    return asked == CaliWork::Run ? ErrorParamNotSpted : ErrorFuncNotSpted;
+}
+
+ErrorCode InputCalibration::cleanUp(CaliWork ended)
+{
+    if (ended == CaliWork::Look) {
+        return giveRangesBack();
+    }
+    return firstFailure({
+        giveRangesBack(),
+        reapply(m_inputs, {CFG_ConnectionTypeOfChannels, CFG_VrgTypeOfChannels}),
+    });
+}
+
+// ---------------------------------------------------------------------------------------------
+// Codes: a look at one subject reads those of all
+
+uint32_t InputCalibration::getSolutionList(uint32_t capacity, ObjectId* list)
+{
+    knowCodes();
+    return CaliModule::getSolutionList(capacity, list);
+}
+
+void InputCalibration::codesLoaded()
+{
+    m_knowsCodes = false;
+    knowCodes();
+}
+
+void InputCalibration::knowCodes()
+{
+    const std::lock_guard hold(m_kernel);
+    if (!m_knowsCodes) {
+        look(m_sections[0].subjects[0]);
+    }
+}
+
+ErrorCode InputCalibration::readCodes(const CaliSubject& subject, CaliCodes& codes)
+{
+    const ErrorCode result = readAllCodes();
+    m_knowsCodes = result == Success;
+    codes = shown(subject.id).value_or(CaliCodes());
+    return result;
+}
+
+ErrorCode InputCalibration::readAllCodes()
+{
+    const bool isShort = m_converters.spec().calibration.codeSize == sizeof(uint16_t);
+    const VRG_INFO* selected = nullptr;
+    for (const CaliSection& section : m_sections) {
+        const CaliPlace& place = section.place;
+        if (place.range != selected) {
+            selected = place.range;
+            if (ErrorCode result = borrowRange(*selected)) {
+                return result;
+            }
+        }
+        const uint32_t at = codeAt(place.channel, place.kind);
+        showAtFirst(section.subjects[0], isShort ? m_kernel.read<uint16_t>(at) : m_kernel.read<uint32_t>(at));
+    }
+    return Success;
+}
+
+uint32_t InputCalibration::codeAt(uint32_t pair, CaliKind kind) const
+{
+    const CalibrationLayout& layout = m_converters.spec().calibration;
+    return layout.codes + (2 * pair + uint32_t(kind)) * layout.codeSize;
+}
+
+void InputCalibration::showAtFirst(const CaliSubject& subject, uint32_t code)
+{
+    if (!shown(subject.id)) {
+        show(subject.id, CaliStateIdle, {.codes = {code}});
+    }
+}
+
+// ---------------------------------------------------------------------------------------------
+// Runs
+
+ErrorCode InputCalibration::prepareRun(const CaliSection& section)
+{
+    m_finishing = false;
+    m_beforeRun = shown(section.subjects[0].id).value_or(CaliCodes());
+    return Success;
+}
+
+bool InputCalibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
+{
+    codes = m_beforeRun;
+    show(subject.id, CaliStateRunning, codes);
+    if (const std::lock_guard hold(m_kernel); setUp(subject.place) != Success) {
+        return false;
+    }
+    while (!m_finishing) {
+        if (!keepConverting(subject.place.channel) || !pause(kWaitingStep)) {
+            return false;
+        }
+    }
+    const std::lock_guard hold(m_kernel);
+    return !stopping() && makeCode(subject, codes);
+}
+
+ErrorCode InputCalibration::setGain(uint32_t channel, uint32_t gain, uint8_t request)
+{
+    ControlTransfer gains = {.request = request, .address = kSetConfiguration};
+    for (uint32_t each = 0; each < m_channels; each++) {
+        gains.data[each] = each == channel ? gain : m_converters.settingOf(AiModule::Gain, each);
+    }
+    return controller().write(ControlTransfer::Converters, gains);
+}
+
+bool InputCalibration::keepConverting(uint32_t channel)
+{
+    uint32_t sample = 0;
+    return m_converters.ReadSamples(channel, 1, &sample, nullptr) == Success;
+}
+
+// The firmware does not tell the code that it has made.
+bool InputCalibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
+{
+    codes.codes[0] = 0;
+    m_converters.ReadSamples(subject.place.channel, 1, nullptr, &codes.value);
+    return writeTrim(subject.trims[0], 0) == Success;
+}
+
+// ---------------------------------------------------------------------------------------------
+// KODA-214
+
+ErrorCode Koda214Calibration::readAllCodes()
+{
+    const ErrorCode result = writeTrim(kReadingCodes, 1);
+    return result ? result : InputCalibration::readAllCodes();
+}
+
+ErrorCode Koda214Calibration::setUp(const CaliPlace& place)
+{
+    const ErrorCode result = convertFreely(controller(), kVoltageConversions);
+    return result ? result : setGain(place.channel, place.range->Gain, kFourWords);
+}
+
+ErrorCode Koda214Calibration::cleanUp(CaliWork ended)
+{
+    return firstFailure({
+        InputCalibration::cleanUp(ended),
+        ended == CaliWork::Look ? writeTrim(kReadingCodes, 0) : Success,
+    });
+}
+
+// ---------------------------------------------------------------------------------------------
+// KODA-226
+
+bool Koda226Calibration::keepConverting(uint32_t channel)
+{
+    InputCalibration::keepConverting(channel);
+    return true;
+}
+
+// The lowest bit of a gain code tells three wires from two or four. No command follows a range that was
+// refused: it would make a code for another one.
+bool Koda226Calibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
+{
+    const CaliPlace& own = subject.place;
+    if (!InputCalibration::makeCode(subject, codes)) {
+        return false;
+    }
+    for (const CaliSection& other : m_sections) {
+        const CaliPlace& place = other.place;
+        const bool alike =
+            own.isGain() ? place.range == own.range : place.range->Gain % 2 == own.range->Gain % 2;
+        if (place.kind == own.kind && alike &&
+            (setUp(place) != Success || writeTrim(other.subjects[0].trims[0], 0) != Success)) {
+            return false;
+        }
+    }
+    return setUp(own) == Success;
+}
+
+// ---------------------------------------------------------------------------------------------
+// KODA-253
+
+ErrorCode Koda253Calibration::section_Prepare(ObjectId id)
+{
+    const CaliSection* section = m_tree.section(id);
+    if (!section) {
+        return ErrorParamNotSpted;
+    }
+    if (!m_kernel.writable()) {
+        return ErrorPrivilegeNotHeld;
+    }
+    const std::lock_guard hold(m_kernel);
+    if (work() != CaliWork::None || clockedWorkRuns(*section)) {
+        return ErrorFuncBusy;
+    }
+    m_prepared = section;
+    m_switched = true;
+    return setUp(section->place);
+}
+
+// The run sets the channel up again, since the program's ranges may have been sent in between.
+ErrorCode Koda253Calibration::prepareRun(const CaliSection& section)
+{
+    return &section == m_prepared ? InputCalibration::prepareRun(section) : ErrorFuncNotInited;
+}
+
+ErrorCode Koda253Calibration::cleanUp(CaliWork ended)
+{
+    m_switched = m_switched && ended != CaliWork::Run;
+    return InputCalibration::cleanUp(ended);
+}
+
+void Koda253Calibration::section_BatchTerminate(ObjectId id)
+{
+    CaliModule::section_BatchTerminate(id);
+    if (m_tree.section(id)) {
+        undoPreparation();
+    }
+}
+
+void Koda253Calibration::stopWork()
+{
+    CaliModule::stopWork();
+    undoPreparation();
+}
+
+void Koda253Calibration::undoPreparation()
+{
+    const std::lock_guard hold(m_kernel);
+    if (m_switched && work() == CaliWork::None) {
+        putInOrder(CaliWork::Run);
+    }
+}

@@ -1,0 +1,104 @@
+// The calibration of the analog-input modules. A section is the offset or the gain of one channel in one
+// range. Its run sets the channel up and waits while the user applies the signal. When the program terminates
+// it, the module's firmware measures that signal and makes the code; a run that ends otherwise makes none.
+#ifndef KODA_INPUT_CALIBRATION_H
+#define KODA_INPUT_CALIBRATION_H
+
+#include "drivers/common/analog/ai_module.h"
+#include "drivers/zelkoda/calibration/input_trees.h"
+#include "drivers/zelkoda/calibration/koda_calibration.h"
+#include "drivers/zelkoda/converter_setup.h"
+
+// As it stands, that of the KODA-238.
+class InputCalibration : public KodaCalibration {
+public:
+    InputCalibration(DeviceModule& device, const InputCaliSpec& spec);
+
+    uint32_t getSolutionList(uint32_t capacity, ObjectId* list) override;
+
+protected:
+    InputCalibration(DeviceModule& device, CaliTree tree);
+
+    // ---- Where the modules differ
+    // Shows the codes of all subjects that show none yet.
+    virtual ErrorCode readAllCodes();
+    virtual ErrorCode setUp(const CaliPlace& place) { return setGain(place.channel, place.range->Gain); }
+    // While the run waits; false makes it fail.
+    virtual bool keepConverting(uint32_t channel);
+    virtual bool makeCode(const CaliSubject& subject, CaliCodes& codes);
+
+    ErrorCode readCodes(const CaliSubject& subject, CaliCodes& codes) override;
+    void codesLoaded() override;
+    ErrorCode prepareRun(const CaliSection& section) override;
+    bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
+    void terminateRun() override { m_finishing = true; }
+    ErrorCode cleanUp(CaliWork ended) override;
+    ErrorCode refuse(ObjectId id, CaliWork asked) const override;
+
+    // The other channels get the program's.
+    ErrorCode setGain(uint32_t channel, uint32_t gain, uint8_t request = kAllWords);
+    uint32_t codeAt(uint32_t pair, CaliKind kind) const; // in the block
+    void showAtFirst(const CaliSubject& subject, uint32_t code);
+
+    AiModule& m_converters;
+    const std::vector<CaliSection>& m_sections = m_tree.solutions[0].sections;
+
+private:
+    void knowCodes();
+
+    bool m_knowsCodes = false;
+    CaliCodes m_beforeRun;
+    std::atomic<bool> m_finishing = false;
+};
+
+class Koda214Calibration : public InputCalibration {
+public:
+    explicit Koda214Calibration(DeviceModule& device)
+        : InputCalibration(device, kCalibration214)
+    {
+    }
+
+protected:
+    ErrorCode readAllCodes() override;
+    ErrorCode setUp(const CaliPlace& place) override;
+    bool keepConverting(uint32_t) override { return true; }
+    ErrorCode cleanUp(CaliWork ended) override;
+};
+
+// One run calibrates all channels, and an offset all thermometers that are wired alike.
+class Koda226Calibration : public InputCalibration {
+public:
+    explicit Koda226Calibration(DeviceModule& device)
+        : InputCalibration(device, kCalibration226)
+    {
+    }
+
+protected:
+    bool keepConverting(uint32_t channel) override;
+    bool makeCode(const CaliSubject& subject, CaliCodes& codes) override;
+};
+
+// A section must be prepared before it is started.
+class Koda253Calibration : public InputCalibration {
+public:
+    explicit Koda253Calibration(DeviceModule& device)
+        : InputCalibration(device, kCalibration253)
+    {
+    }
+
+    ErrorCode section_Prepare(ObjectId id) override;
+    void section_BatchTerminate(ObjectId id) override;
+    void stopWork() override;
+
+protected:
+    ErrorCode prepareRun(const CaliSection& section) override;
+    ErrorCode cleanUp(CaliWork ended) override;
+
+private:
+    void undoPreparation();
+
+    const CaliSection* m_prepared = nullptr;
+    bool m_switched = false; // by a preparation that no run has followed
+};
+
+#endif

@@ -1,0 +1,68 @@
+#include "drivers/zelkoda/calibration/koda_calibration.h"
+
+KodaCalibration::KodaCalibration(DeviceModule& device, CaliTree tree, uint32_t channels)
+    : CaliModule(device, std::move(tree))
+    , m_channels(channels)
+{
+}
+
+ErrorCode KodaCalibration::readTrim(uint32_t number, uint32_t& code)
+{
+    const std::lock_guard hold(m_kernel);
+    return controller().readRegister(kReadTrim | number, code);
+}
+
+// Whatever follows finds the command done.
+ErrorCode KodaCalibration::writeTrim(uint32_t number, uint32_t code)
+{
+    const std::lock_guard hold(m_kernel);
+    const ErrorCode result = controller().command(number, code);
+    return result ? result : controller().waitUntilReady();
+}
+
+ErrorCode KodaCalibration::accessRanges(Ranges& ranges, uint32_t flags) const
+{
+    DaqModule* const module = m_inputs ? static_cast<DaqModule*>(m_inputs) : m_outputs;
+    uint32_t size = uint32_t(ranges.size() * sizeof ranges[0]);
+    return module->PropAccess(CFG_VrgTypeOfChannels, size, ranges.data(), flags);
+}
+
+// A range that the program has chosen meanwhile counts.
+KodaCalibration::Ranges KodaCalibration::programsRanges() const
+{
+    Ranges ranges(m_channels);
+    accessRanges(ranges, OpGet);
+    for (size_t channel = 0; channel < m_given.size(); channel++) {
+        if (ranges[channel] == m_given[channel]) {
+            ranges[channel] = m_taken[channel];
+        }
+    }
+    return ranges;
+}
+
+ErrorCode KodaCalibration::borrowRange(const VRG_INFO& range, std::optional<uint32_t> channel)
+{
+    const Ranges taken = programsRanges();
+    Ranges given = channel ? taken : Ranges(m_channels, range.VrgType);
+    given[channel.value_or(0)] = range.VrgType;
+    const ErrorCode result = accessRanges(given, 0);
+    if (result == Success) {
+        m_taken = taken;
+        m_given = given;
+    }
+    return result;
+}
+
+ErrorCode KodaCalibration::giveRangesBack()
+{
+    if (m_given.empty()) {
+        return Success;
+    }
+    Ranges ranges = programsRanges();
+    const ErrorCode result = accessRanges(ranges, 0);
+    if (result == Success) {
+        m_taken.clear();
+        m_given.clear();
+    }
+    return result;
+}

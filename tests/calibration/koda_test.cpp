@@ -1,0 +1,271 @@
+// The calibration of the modules in a chassis, and of the sensors at a bridge module.
+#include <gmock/gmock.h>
+
+#include "linux/ioctls.h"
+#include "sim/modules/analog_input.h"
+#include "sim/modules/analog_output.h"
+#include "sim/modules/koda_calibration.h"
+#include "tests/calibration/open_calibration.h"
+#include "tests/support/machine_fault.h"
+#include "tests/support/properties.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+struct Koda : OpenCalibration {
+    using OpenCalibration::OpenCalibration;
+
+    DaqAiModule& inputs() { return *m_device->module<DaqAiModule>(); }
+
+    void apply(uint32_t channel, double value)
+    {
+        m_card.module<sim::AnalogInput>()->connect(channel, sim::constant(value));
+    }
+
+    double read(uint32_t channel)
+    {
+        double value = 0;
+        EXPECT_EQ(inputs().ReadSamples(channel, 1, nullptr, &value), Success);
+        return value;
+    }
+
+    Shown run(uint32_t section)
+    {
+        EXPECT_EQ(startRun(section), Success);
+        m_module.section_BatchTerminate(section);
+        return shown(subjects(section)[0]);
+    }
+
+    // The numbers of those that the controller has got
+    Ids commands()
+    {
+        Ids numbers;
+        for (const sim::Request& request : m_card.requests(IOCTL_DEV_DBG_USB_OUT)) {
+            if (request.get<uint8_t>(0) == 3) {
+                numbers.push_back(request.get<uint32_t>(4));
+            }
+        }
+        return numbers;
+    }
+};
+
+TEST(KodaCalibration, ShowsTheCodesOfAllRangesAndReadsThemOnce)
+{
+    Koda open(ProductKODA214);
+    open.solutions();
+    EXPECT_THAT(open.commands(), ElementsAre(0xFF, 0xFF));
+    open.m_card.forgetRequests();
+    open.solutions();
+    const sim::AnalogInput& inputs = *open.m_card.module<sim::AnalogInput>();
+    EXPECT_EQ(open.shown(0x0201),
+              (Shown{CaliStateIdle, 0, {inputs.codesOf(2, inputs.model().ranges[0]).low}}));
+    EXPECT_EQ(open.shown(0x6305),
+              (Shown{CaliStateIdle, 0, {inputs.codesOf(3, inputs.model().ranges[6]).high}}));
+    EXPECT_EQ(open.shown(0x7001), (Shown{CaliStateIdle, 0, {0}}));
+    EXPECT_THAT(open.m_card.requests(IOCTL_AI_SET_CH), IsEmpty());
+    EXPECT_EQ(open.startRun(0x7001), ErrorParamNotSpted);
+}
+
+TEST(KodaCalibration, ReadsItsCodesWhenAnAcquisitionIsOver)
+{
+    Koda open(ProductKODA238);
+    uint32_t count = 1024;
+    void* buffer = nullptr;
+    ASSERT_EQ(open.inputs().BfdAiPrepare(count, buffer), Success);
+    ASSERT_EQ(open.inputs().BfdAiStart(), Success);
+    open.solutions();
+    EXPECT_EQ(open.shown(0x1105), (Shown{CaliStateIdle, 0, {0}}));
+    EXPECT_THAT(open.m_card.requests(IOCTL_AI_SET_CH), IsEmpty());
+    ASSERT_EQ(open.inputs().BfdAiStop(), Success);
+    EXPECT_GT(open.shown(0x1105).codes.at(0), 0xF000u);
+}
+
+TEST(KodaCalibration, MakesACodeWhenItsRunIsTerminatedAndKeepsItWhenSaved)
+{
+    Koda open(ProductKODA238);
+    const uint32_t factory = open.shown(0x301).codes.at(0);
+    open.apply(3, 0.25);
+    const Shown result = open.run(0x301);
+    EXPECT_EQ(result.state, CaliStateSucceeded);
+    EXPECT_NEAR(result.value, 0.25, 1e-3);
+    EXPECT_THAT(result.codes, ElementsAre(0));
+    EXPECT_EQ(open.shown(0x301).state, CaliStateIdle);
+    EXPECT_NEAR(open.read(3), 0, 1e-3);
+
+    EXPECT_EQ(open.m_module.solution_AdjCodesSave(1), Success);
+    EXPECT_EQ(open.m_module.solution_AdjCodesLoadFromGoldBackup(1, 1), Success);
+    EXPECT_THAT(open.shown(0x301).codes, ElementsAre(factory));
+    EXPECT_NEAR(open.read(3), 0.25, 1e-3);
+    EXPECT_EQ(open.m_module.solution_AdjCodesLoad(1), Success);
+    EXPECT_GT(open.shown(0x301).codes.at(0), factory);
+    EXPECT_NEAR(open.read(3), 0, 1e-3);
+}
+
+TEST(KodaCalibration, MakesNoCodeWhenTheDeviceCloses)
+{
+    for (const uint32_t product : {ProductKODA214, ProductKODA226, ProductKODA238, ProductKODA253}) {
+        Koda open(product);
+        HeldWorker worker(open.m_kernel, 0);
+        ASSERT_EQ(open.startRun(0x1105), Success);
+        worker.waitUntilHeld();
+        EXPECT_FALSE(open.m_hardware.atRest());
+        worker.release();
+        open.m_device.reset();
+        EXPECT_THAT(open.commands(), IsEmpty());
+        EXPECT_TRUE(open.m_hardware.atRest());
+    }
+}
+
+TEST(KodaCalibration, CalibratesAllThermometersThatAreWiredAlike)
+{
+    Koda open(ProductKODA226);
+    open.m_hardware.setErrors({.inputs = {.offset = 0.002, .gain = -0.01}});
+    const auto applyToAll = [&](double ohms) {
+        for (uint32_t channel = 0; channel < 8; channel++) {
+            open.apply(channel, ohms);
+        }
+    };
+    const double hundredDegrees = 138.5055;
+    applyToAll(hundredDegrees);
+    EXPECT_GT(fabs(open.read(7) - 100), 0.5);
+
+    applyToAll(0);
+    EXPECT_EQ(open.run(0x2201).state, CaliStateSucceeded);
+    std::set<uint32_t> gains;
+    for (const auto& [trim, code] : open.m_hardware.changedTrims()) {
+        gains.insert(trim.bank);
+    }
+    EXPECT_THAT(gains, ElementsAre(0, 2, 4, 6));
+    EXPECT_EQ(open.commands().size(), 33u);
+
+    applyToAll(390);
+    open.m_card.forgetRequests();
+    EXPECT_EQ(open.run(0x0205).state, CaliStateSucceeded);
+    EXPECT_THAT(open.commands(), ElementsAre(5, 1, 3, 5, 7, 9, 11, 13, 15));
+    applyToAll(hundredDegrees);
+    EXPECT_NEAR(open.read(7), 100, 0.05);
+}
+
+TEST(KodaCalibration, StartsOnlyTheSectionThatWasPrepared)
+{
+    Koda open(ProductKODA253);
+    EXPECT_EQ(open.m_module.section_BatchStart(0x1101), ErrorFuncNotInited);
+    EXPECT_EQ(open.m_module.section_Prepare(0x5101), ErrorParamNotSpted);
+    EXPECT_EQ(open.m_module.section_Prepare(0x1105), Success);
+    EXPECT_EQ(open.m_module.section_BatchStart(0x1101), ErrorFuncNotInited);
+    EXPECT_EQ(open.m_module.section_BatchStart(0x1105), Success);
+    EXPECT_EQ(open.m_module.section_Prepare(0x1101), ErrorFuncBusy);
+    open.m_module.section_BatchTerminate(0x1105);
+    ASSERT_EQ(open.m_hardware.changedTrims().size(), 1u);
+    EXPECT_EQ(open.m_hardware.changedTrims().begin()->first, (sim::Calibration::Trim{3, 9}));
+
+    EXPECT_EQ(open.m_module.section_Prepare(0x1101), Success);
+    EXPECT_FALSE(open.m_hardware.atRest());
+    open.m_device.reset();
+    EXPECT_TRUE(open.m_hardware.atRest());
+}
+
+TEST(KodaCalibration, GivesACodeToTheOutputThatWasStarted)
+{
+    Koda open(ProductKODA249);
+    EXPECT_EQ(open.m_module.subject_ManualAdjStart(48), ErrorParamOutOfRange);
+    ASSERT_EQ(open.m_module.subject_ManualAdjStart(17), Success);
+    EXPECT_NEAR(open.m_card.module<sim::AnalogOutput>()->value(1), 4.5, 5e-4);
+    uint32_t code = 0xF000;
+    EXPECT_EQ(open.m_module.subject_ManualAdjSetCode(30, 0, &code), Success);
+    EXPECT_EQ(open.m_hardware.changedTrims(), (sim::Calibration::Trims{{{3, 2}, 0xF000}}));
+    EXPECT_EQ(open.m_card.module<sim::AnalogOutput>()->code(1), 0xF000u);
+    EXPECT_EQ(open.m_module.subject_ManualAdjStop(30), Success);
+    EXPECT_EQ(open.shown(17), (Shown{CaliStateIdle, 0, {0xF000}}));
+}
+
+// ---------------------------------------------------------------------------------------------
+// KODA-268
+
+ErrorCode describe(DaqAiModule& inputs, const std::wstring& sensor)
+{
+    std::wstring text = sensor + sensor + sensor + sensor;
+    uint32_t size = uint32_t((text.size() + 1) * sizeof(wchar_t));
+    return inputs.PropAccess(CFG_SensorDescriptionOfChannels, size, text.data(), 0);
+}
+
+const std::wstring kGauge = L"{type:4;vex:5;min:-0.002;max:0.002;res:350;gf:2;method:0;sensor:0}";
+
+TEST(BridgeCalibration, ShowsTheCodesOfBothExcitationsAndMakesNone)
+{
+    Koda open(ProductKODA268);
+    ASSERT_EQ(describe(open.inputs(), kGauge), Success);
+    open.apply(1, -0.0005);
+    const double before = open.read(1);
+    const sim::AnalogInput& inputs = *open.m_card.module<sim::AnalogInput>();
+    const uint32_t code = inputs.codesOf(5, inputs.model().ranges[0]).high;
+    EXPECT_THAT(open.shown(0x10701).codes, ElementsAre(code));
+    EXPECT_THAT(open.shown(0x10401).codes, ElementsAre(inputs.codesOf(1, inputs.model().ranges[0]).low));
+    EXPECT_EQ(open.run(0x701), (Shown{CaliStateFailed, 0, {code}}));
+    EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
+    EXPECT_EQ(open.read(1), before);
+}
+
+TEST(SensorCalibration, LetsTheRestingSensorReadZero)
+{
+    const struct {
+        std::wstring sensor;
+        uint32_t connection;
+        double perOutput; // what the sensor reads for the output of its bridge
+    } cases[] = {
+        {kGauge, 3, -2},
+        {L"{type:3;vex:2.5;min:-0.002;max:0.002;res:120;gf:2;method:4;sensor:0}", 1, -1},
+        {L"{type:2;vex:5;min:-5;max:5;res:1000;scale:1000,0.5;sensor:1}", 0, 1000},
+    };
+    for (const auto& [sensor, connection, perOutput] : cases) {
+        for (const double atRest : {-0.0003, 0.0004}) {
+            Koda open(ProductKODA268);
+            const double tolerance = fabs(perOutput) * 5e-6;
+            ASSERT_EQ(describe(open.inputs(), sensor), Success);
+            open.apply(3, atRest);
+            EXPECT_GT(fabs(open.read(3)), 10 * tolerance);
+            EXPECT_EQ(open.inputs().RunSensorCalibration(-1, nullptr), Success);
+            EXPECT_EQ(open.m_card.module<sim::BridgeCalibration>()->connection(3), connection);
+            EXPECT_NEAR(open.read(3), 0, tolerance / 100);
+
+            // The module keeps it for the next program.
+            open.m_device.emplace(open.m_card);
+            ASSERT_EQ(describe(open.inputs(), sensor), Success);
+            open.apply(3, atRest + 0.0002);
+            EXPECT_NEAR(open.read(3), 0.0002 * perOutput, tolerance);
+        }
+    }
+}
+
+TEST(SensorCalibration, NeedsADescribedSensorAndAFreeModule)
+{
+    EXPECT_EQ(Koda(ProductKODA268, ModeRead).inputs().RunSensorCalibration(0, nullptr),
+              ErrorPrivilegeNotHeld);
+    Koda open(ProductKODA268);
+    EXPECT_EQ(open.inputs().RunSensorCalibration(0, nullptr), ErrorFuncNotInited);
+    ASSERT_EQ(describe(open.inputs(), kGauge), Success);
+    uint32_t count = 1024;
+    void* buffer = nullptr;
+    ASSERT_EQ(open.inputs().BfdAiPrepare(count, buffer), Success);
+    ASSERT_EQ(open.inputs().BfdAiStart(), Success);
+    EXPECT_EQ(open.inputs().RunSensorCalibration(0, nullptr), ErrorFuncBusy);
+    ASSERT_EQ(open.inputs().BfdAiStop(), Success);
+    open.m_hardware.hang();
+    EXPECT_EQ(open.inputs().RunSensorCalibration(0, nullptr), ErrorFuncBusy);
+    EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
+}
+
+TEST(SensorCalibration, SucceedsOnlyWhenEveryRequestDid)
+{
+    Koda open(ProductKODA268);
+    ASSERT_EQ(describe(open.inputs(), kGauge), Success);
+    MachineFault::sweep([&](MachineFault& fault) {
+        fault.arm();
+        const ErrorCode result = open.inputs().RunSensorCalibration(2, nullptr);
+        EXPECT_EQ(result, fault.failed() == MachineFault::None ? Success : ErrorDeviceIoTimeOut);
+    });
+}
+
+} // namespace
