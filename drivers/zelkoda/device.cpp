@@ -40,7 +40,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .ownSettings =
             {
                 {0x38, 2}, // digital inputs read inverted
-                {0x120, 2},
+                {0x120, 2}, // a byte per port, which is only carried over
             },
         .modules =
             {
@@ -65,7 +65,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .ownSettings =
             {
                 {0x46, 6}, // digital inputs read inverted
-                {0x3D4, 6},
+                {0x3D4, 6}, // a byte per port, which is only carried over
             },
         .modules =
             {

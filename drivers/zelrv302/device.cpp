@@ -26,7 +26,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .ownSettings =
             {
                 {0x60B0, 1}, // digital inputs read inverted
-                {0x611C, 1},
+                {0x611C, 1}, // a byte per port, which is only carried over
             },
         .modules =
             {

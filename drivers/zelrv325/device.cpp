@@ -20,7 +20,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .ownSettings =
             {
                 {0x1C, 2}, // digital inputs read inverted
-                {0x3C, 2},
+                {0x3C, 2}, // a byte per port, which is only carried over
             },
         .modules =
             {

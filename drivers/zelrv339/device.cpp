@@ -24,7 +24,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .ownSettings =
             {
                 {0x22, 6}, // digital inputs read inverted
-                {0x5C, 6},
+                {0x5C, 6}, // a byte per port, which is only carried over
             },
         .modules =
             {

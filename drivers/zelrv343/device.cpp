@@ -19,7 +19,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .ownSettings =
             {
                 {0x1C, 1}, // digital inputs read inverted
-                {0x78, 1},
+                {0x78, 1}, // a byte per port, which is only carried over
             },
         .modules =
             {

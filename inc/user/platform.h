@@ -22,6 +22,9 @@ struct ZelPlatform {
     int (*ioctl)(int descriptor, unsigned long request, uintptr_t argument);
     void* (*mmap)(void* address, size_t length, int protection, int flags, int descriptor, off_t offset);
     int (*munmap)(void* address, size_t length);
+    // Both put one thing in the place of another, which goes: `dup3`, and `mremap` to a fixed address.
+    int (*copyDescriptor)(int descriptor, int target);
+    void* (*moveMapping)(void* address, size_t length, void* target);
 
     // Registers of a mapped card; `width` is 1, 2 or 4 bytes.
     uint32_t (*readRegister)(const volatile void* address, uint32_t width);

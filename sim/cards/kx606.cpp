@@ -22,6 +22,7 @@ constexpr AnalogInputModel kInputs = {
     .channels = 16,
     .ranges = kRanges,
     .settings = {0x5C, 0x6C, 0, 0, 0x7C},
+    .firstConnection = ConnectionDifferential,
     .channelCount = 0x10C,
     .sampleBits = 18,
     .sampleShift = 14,

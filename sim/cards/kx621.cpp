@@ -18,6 +18,24 @@ namespace {
 constexpr Range kRanges[] = {{0, -10, 10}, {1, -5, 5},     {2, -2, 2},
                              {4, -1, 1},   {5, -0.5, 0.5}, {6, -0.2, 0.2}};
 
+// Until a driver sets the clock, it runs as the kernel driver has left it.
+bool converts(const Memory& registers, uint32_t)
+{
+    const uint32_t dividers = registers.get<uint32_t>(0x19C);
+    const bool loaded = (registers.get<uint32_t>(0x198) & 0x06000000) == 0x06000000;
+    return dividers == 0 || (loaded && (dividers & 0x04000000) != 0 && registers.get<uint32_t>(0x194) != 0);
+}
+
+// Instant reads begin with 100,000 samples a second of the internal clock.
+void powerUp(Card& card)
+{
+    card.block.set(0x90, 100e3);
+    card.block.set(0x98, SignalInternalClock);
+    card.block.set(0x9C, 1u); // ratio, tuning word and octave
+    card.block.set(0xA0, 549755814u);
+    card.block.set(0xA4, 0u);
+}
+
 // The driver sets the clock itself: a synthesizer of 100 MHz and 32 bits, then two dividers.
 double scanRate(const Memory&, const Card& card)
 {
@@ -32,10 +50,11 @@ constexpr AnalogInputModel kInputs = {
     .channels = 8,
     .ranges = kRanges,
     .settings = {0x6C, 0x74, 0x7C, 0, 0, 0x84},
+    .firstConnection = ConnectionDifferential,
     .channelCount = 0x8C,
     .sampleBits = 24,
     .sampleShift = 8,
-    .latest = {.offset = 0x1A0},
+    .latest = {.offset = 0x1A0, .converts = converts},
     .clocked =
         {
             .layout = kVibrationParameters,
@@ -114,7 +133,7 @@ extern const Family kx621 = {
             // @fw
             module<CardFlash, kFlash>,
         },
-    .powerUp = [](Card& card) { memset(card.block.at(0x6C, 8), ConnectionDifferential, 8); },
+    .powerUp = powerUp,
 };
 
 } // namespace sim

@@ -20,6 +20,13 @@ constexpr Range kRanges[] = {
     {0x81, -20, 20},
 };
 
+// Until a driver gives it a divider, the automatic conversion runs as the kernel driver has left it.
+bool converts(const Memory& registers, uint32_t channel)
+{
+    const bool started = registers.get<uint32_t>(0x060) == 4 && (registers.get<uint32_t>(0x138) & 0x3F00) != 0;
+    return registers.get<uint32_t>(0x144) == 0 || (started && (registers.get<uint32_t>(0x150 + 8 * channel) & 1) != 0);
+}
+
 constexpr AnalogInputModel kInputs = {
     .channels = 32,
     .pairs = true,
@@ -29,7 +36,7 @@ constexpr AnalogInputModel kInputs = {
     .sampleBits = 18,
     .sampleShift = 14,
     .calibration = {.offset = 156, .byGain = true},
-    .latest = {.offset = 0x154, .step = 8},
+    .latest = {.offset = 0x154, .step = 8, .converts = converts},
     .clocked =
         {
             .layout = pciParameters(128),

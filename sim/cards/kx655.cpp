@@ -28,7 +28,7 @@ constexpr AnalogInputModel kInputs = {
     .channelCount = 0x84,
     .sampleBits = 12,
     .sampleShift = 20,
-    .latest = {.offset = 0x1000},
+    .latest = {.offset = 0x1000, .converts = pacerConverts<0x100>},
     .clocked =
         {
             .layout = firstGenerationParameters(0),

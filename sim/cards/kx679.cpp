@@ -28,7 +28,7 @@ constexpr AnalogInputModel kInputs = {
     .channelCount = 0x98,
     .sampleBits = 16,
     .sampleShift = 16,
-    .latest = {.offset = 0x1000},
+    .latest = {.offset = 0x1000, .converts = pacerConverts<0x130>},
     .clocked =
         {
             .layout = firstGenerationParameters(-1),

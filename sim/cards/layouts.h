@@ -80,6 +80,17 @@ constexpr ParameterLayout firstGenerationParameters(int32_t mark)
             .ringLength = 0x3C};
 }
 
+// Their pacer converts a row of channels while a bit of one register is set. Until a driver has loaded it, it
+// takes all channels, as the kernel driver has left it.
+template <uint32_t running>
+bool pacerConverts(const Memory& registers, uint32_t channel)
+{
+    const bool loaded = registers.get<uint32_t>(0x13C) != 0;
+    const uint32_t row = registers.get<uint32_t>(0x134);
+    const bool runs = (registers.get<uint32_t>(running) & 1) != 0;
+    return !loaded || (runs && (row & 0xF) <= channel && channel <= (row >> 16 & 0xF));
+}
+
 } // namespace sim
 
 #endif

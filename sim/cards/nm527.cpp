@@ -20,6 +20,7 @@ constexpr AnalogInputModel kInputs = {
     .channels = 8,
     .ranges = kRanges,
     .settings = {0x58, 0x60},
+    .firstConnection = ConnectionDifferential,
     .channelCount = 0xA8,
     .sampleSize = 2,
     .sampleBits = 14,

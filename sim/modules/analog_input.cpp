@@ -21,13 +21,21 @@ AnalogInput::AnalogInput(Card& card, const AnalogInputModel& model)
     , m_channels(card.product.analogInputs ? card.product.analogInputs : m_model.channels)
     , m_bits(card.product.sampleBits ? card.product.sampleBits : m_model.sampleBits)
     , m_signals(m_channels, constant(0))
+    , m_latest(m_channels)
 {
     const LatestModel& latest = m_model.latest;
     for (uint32_t channel = 0; latest.offset && channel < m_channels; channel++) {
-        card.registers.onRead(latest.offset + channel * latest.step, [this, channel] {
-            return sample(channel, m_card.clock.seconds()) << m_model.latest.shift;
-        });
+        card.registers.onRead(latest.offset + channel * latest.step, [this, channel] { return latestSample(channel); });
     }
+}
+
+uint32_t AnalogInput::latestSample(uint32_t channel)
+{
+    const LatestModel& latest = m_model.latest;
+    if (!latest.converts || latest.converts(m_card.registers, channel)) {
+        m_latest[channel] = sample(channel, m_card.clock.seconds()) << latest.shift;
+    }
+    return m_latest[channel];
 }
 
 void AnalogInput::connect(uint32_t channel, Signal signal)
@@ -40,6 +48,7 @@ void AnalogInput::powerUp()
 {
     for (uint32_t channel = 0; channel < m_channels; channel++) {
         m_card.block.set(m_model.settings[Gain] + channel, uint8_t(m_model.ranges[0].gain));
+        m_card.block.set(m_model.settings[ConnectionType] + channel, uint8_t(m_model.firstConnection));
     }
     frontEnd->settingsTaken();
     countInputs();

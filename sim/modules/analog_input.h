@@ -46,6 +46,7 @@ private:
     void tick() override { clocked.tick(); }
     void joinBench() override;
 
+    uint32_t latestSample(uint32_t channel);
     int configure(const Request& request);
     int readChannels(const Request& request) const;
     void countInputs();
@@ -62,6 +63,7 @@ private:
     const uint32_t m_channels;
     const uint32_t m_bits; // of a sample's code
     std::vector<Signal> m_signals;
+    std::vector<uint32_t> m_latest;
     FrontEnd m_plainFrontEnd;
 };
 

@@ -39,6 +39,8 @@ struct LatestModel {
     uint32_t offset = 0;
     uint32_t step = 4;
     uint32_t shift = 0;
+    // Whether the card converts a channel, as its registers are set; else the latest sample stays what it was.
+    bool (*converts)(const Memory& registers, uint32_t channel) = nullptr;
 };
 
 struct AnalogInputModel {
@@ -46,6 +48,7 @@ struct AnalogInputModel {
     bool pairs = false; // channels 2k and 2k + 1 can be one differential input
     std::span<const Range> ranges = {};
     uint32_t settings[ChannelSettings] = {}; // a byte for each channel
+    AiSignalType firstConnection = ConnectionSingleEnded;
     uint32_t channelCount = 0;               // of the inputs: a differential pair is one
 
     uint32_t sampleSize = 4;

@@ -1,5 +1,5 @@
 // Analog inputs of the drivers, on simulated cards. Every test runs on every kind of card; what only some
-// cards do stands in `traps_test.cpp`.
+// cards do stands in the other files.
 #include <gmock/gmock.h>
 
 #include "linux/ioctls.h"
@@ -88,6 +88,7 @@ protected:
         ASSERT_EQ(prepare(ringLength), Success);
         m_startTime = double(m_card.clock.now()) * 1e-6;
         ASSERT_EQ(m_inputs.BfdAiStart(), Success);
+        m_taken = 0;
     }
 
     // Reads samples and checks every one. `m_taken` is the number of the next one.
@@ -112,11 +113,20 @@ protected:
                 break;
             }
         }
-        EventStatus status = {};
-        status.AiDataReady.DataCount = count;
-        m_inputs.EventClearFlag(EvtBufferedAiDataReady, status);
+        acknowledge(count);
         return result;
     }
+
+    void takeAll(uint32_t atATime = 999)
+    {
+        for (uint32_t count = 1; count != 0 && !HasFailure();) {
+            count = atATime;
+            EXPECT_FALSE(ZelFailed(takeSamples(count)));
+        }
+    }
+
+    // The KX-970's ring waits until there is room.
+    bool losesSamples() const { return !simulated().model().clocked.waitsForRoom; }
 
     std::vector<ValueRange> m_ranges;
 
@@ -168,7 +178,6 @@ TEST_P(AnalogInputs, RefuseAnUnknownRange)
     EXPECT_EQ(list<ValueRange>(CFG_VrgTypeOfChannels), m_ranges);
 }
 
-// What the database names for a setting is what the driver takes.
 TEST_P(AnalogInputs, KeepTheirSettings)
 {
     const struct {
@@ -201,17 +210,64 @@ TEST_P(AnalogInputs, AcquireEverySampleOnce)
     mixRanges();
     connectWaves();
     setScan(100, 0);
-    start();
-    for (uint32_t scans = 700; m_taken < 3 * m_ringLength && !HasFailure(); scans += 700) {
-        m_card.module<sim::AnalogInput>()->clocked.acquire(700);
-        uint32_t count = 0;
-        do {
-            count = 999;
-            ASSERT_EQ(takeSamples(count), Success);
-        } while (count != 0);
-        ASSERT_GT(m_taken, 2 * scans - 200); // a section that was read in part can be kept back
+    for (uint32_t ringLength : {0, 2001}) { // the second ring ends within a scan
+        start(ringLength);
+        for (uint32_t scans = 700; m_taken < 3 * m_ringLength && !HasFailure(); scans += 700) {
+            simulated().clocked.acquire(700);
+            takeAll();
+            ASSERT_GT(m_taken, 2 * scans - 200); // a section that was read in part can be kept back
+        }
+        EXPECT_EQ(m_inputs.BfdAiStop(), Success);
     }
-    EXPECT_EQ(m_inputs.BfdAiStop(), Success);
+}
+
+TEST_P(AnalogInputs, GiveAnUnfinishedSectionAfterTheStop)
+{
+    mixRanges();
+    connectWaves();
+    setScan(100, 0);
+    start();
+    simulated().clocked.acquire(145);
+    m_inputs.BfdAiStop();
+    takeAll();
+    EXPECT_EQ(m_taken, 290u);
+}
+
+TEST_P(AnalogInputs, ScanThePairsThatAreInForceAtTheStart)
+{
+    if (!simulated().model().pairs) {
+        return;
+    }
+    mixRanges();
+    connectWaves();
+    setScan(100, 0);
+    set(CFG_ScanChannelStart, 0u);
+    set(CFG_ScanChannelCount, 3u);
+    ASSERT_EQ(prepare(), Success);
+    std::vector<uint32_t> types(m_channels, ConnectionDifferential);
+    ASSERT_EQ(setList(CFG_ConnectionTypeOfChannels, types), Success);
+    m_scan = {0, 2, 4};
+    if (!list<uint8_t>(CFG_ScanEnabledChannels).empty()) {
+        m_scan = {0, 2}; // the card keeps to the channels that were enabled
+    }
+    m_rate = get<double>(CFG_ConvertClockRatePerChannel) * 3 / double(m_scan.size());
+    m_startTime = double(m_card.clock.now()) * 1e-6;
+    ASSERT_EQ(m_inputs.BfdAiStart(), Success);
+    simulated().clocked.acquire(100);
+    uint32_t count = 6;
+    EXPECT_EQ(takeSamples(count), Success);
+    EXPECT_EQ(count, 6u);
+}
+
+TEST_P(AnalogInputs, RefuseASectionThatNoRingHolds)
+{
+    set(CFG_ScanChannelCount, 2u);
+    set(CFG_RecordSectionLength, -1);
+    for (uint32_t sections : {0u, 2u, UINT32_MAX}) {
+        set(CFG_RecordSectionCount, sections);
+        const bool hasLongestRecord = m_card.family.driver == std::string("zelkx606") && sections != 0;
+        EXPECT_EQ(prepare(), hasLongestRecord ? ErrorDataLenExceedLimit : ErrorMemoryNotEnough);
+    }
 }
 
 TEST_P(AnalogInputs, StopAfterTheLastSection)
@@ -230,28 +286,43 @@ TEST_P(AnalogInputs, StopAfterTheLastSection)
     EXPECT_EQ(count, 600u);
 }
 
+// With the samples that were not written over and their true time, whether or not somebody hears of it.
 TEST_P(AnalogInputs, GoOnAfterAnOverrun)
 {
-    if (m_card.family.driver == std::string("zelkx970")) {
-        GTEST_SKIP() << "its ring waits until there is room";
-    }
+    const struct {
+        uint32_t scans; // the ring holds 1100
+        bool heard;
+        uint32_t sectionCount = 0;
+    } cases[] = {{1600, true}, {1600, false}, {2300, false}, {3500, true}, {3900, false}, {2500, false, 3}};
+    const bool hasRecords = simulated().model().clocked.record.table != 0;
+    const uint32_t atATime = simulated().model().clocked.unit != 0 ? 600 : 999; // whole sections, or any
     mixRanges();
     connectWaves();
-    setScan(100, 0);
-    start();
-    const uint32_t scans = m_ringLength / 2 + 500;
-    m_card.module<sim::AnalogInput>()->clocked.acquire(scans);
-    EventStatus status = {};
-    m_inputs.EventGetStatus(EvtBufferedAiOverrun, status);
-    EXPECT_GT(status.AiOverrun.DataCount, 0u);
-    m_inputs.EventClearFlag(EvtBufferedAiOverrun, status);
-    m_inputs.EventGetStatus(EvtBufferedAiDataReady, status);
-    uint32_t left = status.AiDataReady.DataCount;
-    EXPECT_GT(left, 0u);
-    for (m_taken = 2 * scans - left; left != 0 && !HasFailure();) {
-        uint32_t count = left;
-        ASSERT_EQ(takeSamples(count), Success);
-        left -= count;
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.scans);
+        setScan(100, row.sectionCount, 0);
+        if (row.sectionCount != 0 && list<uint32_t>(CFG_RecordCycles) != std::vector{0u}) {
+            continue; // it would stop after one record
+        }
+        start(2200);
+        simulated().clocked.acquire(300);
+        takeAll();
+        simulated().clocked.acquire(row.scans - 300);
+        if (row.heard && losesSamples()) {
+            EventStatus status = statusOf(EvtBufferedAiOverrun);
+            EXPECT_GT(status.AiOverrun.DataCount, 0u);
+            m_inputs.EventClearFlag(EvtBufferedAiOverrun, status);
+        }
+        if (losesSamples()) {
+            m_taken = 2 * row.scans - (hasRecords ? m_ringLength : unread());
+        }
+        takeAll(atATime);
+        EXPECT_EQ(m_taken, 2 * row.scans);
+        EXPECT_EQ(unread(), 0u);
+        simulated().clocked.acquire(1000);
+        takeAll(atATime);
+        EXPECT_EQ(m_taken, 2 * (row.scans + 1000));
+        m_inputs.BfdAiStop();
     }
 }
 

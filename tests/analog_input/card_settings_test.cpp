@@ -1,9 +1,9 @@
 // What each kind of card makes of the settings of its analog inputs: tables with a row for each case.
 #include <gmock/gmock.h>
 
-#include <thread>
-
 #include <bit>
+#include <future>
+#include <thread>
 
 #include "tests/analog_input/open_inputs.h"
 
@@ -55,6 +55,10 @@ TEST(CardSettings, Rates)
         {0x84F, 1, 0.01, 0.02, 16, 2500000000, WarningPropValueOutOfRange},
         {0x84A, 4, 60e3, 50e3, 16, 1000, WarningPropValueOutOfRange},
         {0x84D, 4, 300e3, 50e6 / 166, 16, 166},
+        {0x836, 1, 8e3, 8000.000048, 32, 64}, // the rate made lies in the next band
+        {0x836, 1, 128e3, 128000.0003, 28, 4},
+        {0x83D, 1, 32e3, 32000.0002, 28, 8},
+        {0x818, 1, 25600, 25600, 36, 0},
         {0x815, 2, 1e6, 1e6, 0x14, 50},
         {0x815, 4, 60e6, 50e6, 0x14, 1, WarningPropValueOutOfRange},
     };
@@ -91,7 +95,7 @@ TEST(CardSettings, RingSizes)
         {0x836, 4, 1000, 0, 0, 0, 8192},        {0x835, 1, 1000, 1024, 10, 1, 10240},
         {0x84E, 4, 256e3, 1024, 0, 1, 1024000}, {0x84E, 1, 1000, 1024, 0, 0, 4096},
         {0x815, 1, 1e5, 1000, 0, 0, 200000},    {0x815, 2, 1000, 1001, 2, 0, 8032},
-        {0x815, 1, 1e5, 100, 2, 50, 10000},
+        {0x815, 1, 1e5, 100, 2, 50, 10000}, {0x812, 1, NAN, 1024, 0, 1, 999424},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -125,6 +129,46 @@ TEST(CardSettings, AShorterRingWhenMemoryIsShort)
     EXPECT_EQ(card.m_inputs.BfdAiStart(), ErrorFuncNotInited);
 }
 
+TEST(CardSettings, RingsOfTheNm527)
+{
+    OpenInputs card(ProductNM527);
+    card.set(CFG_RecordCycles, 0u);
+    card.set(CFG_RecordSectionCount, 1u);
+    card.simulated().clocked.longestRing = 20'000;
+    EXPECT_EQ(card.prepare(), Success);
+    EXPECT_EQ(card.m_ringLength, 19 * 1024u);
+
+    card.simulated().clocked.longestRing = UINT32_MAX;
+    card.set(CFG_ConvertClockRatePerChannel, 100e3);
+    card.set(CFG_RecordSectionLength, 100u);
+    card.set(CFG_TriggerSource, SignalExternalTrigger0);
+    card.set(CFG_TriggerAction, TriggerStops);
+    EXPECT_EQ(card.prepare(), Success);
+    EXPECT_EQ(card.m_ringLength, 1024 * 2048u);
+}
+
+TEST(CardSettings, NoRepeatsOnAnRv874WithoutALimitForThem)
+{
+    OpenInputs module(ProductRV874, ModeWrite, [](sim::Card& fresh) { fresh.block.set(104 + 40, 0u); });
+    module.set(CFG_ConvertClockRatePerChannel, 200e3);
+    module.set(CFG_RecordSectionLength, 100u);
+    module.set(CFG_RecordSectionCount, 1u);
+    EXPECT_EQ(module.prepare(), Success);
+    EXPECT_EQ(module.m_ringLength, 100u);
+}
+
+TEST(CardSettings, TheKx606KeepsItsRing)
+{
+    OpenInputs card(ProductKX606A);
+    ASSERT_EQ(card.prepare(4000), Success);
+    auto* const ring = static_cast<uint32_t*>(card.m_ring);
+    card.m_inputs.BfdAiRelease();
+    ring[3999] = 7;
+    ASSERT_EQ(card.prepare(1000), Success);
+    EXPECT_EQ(card.m_ring, ring);
+    EXPECT_EQ(ring[3999], 7u);
+}
+
 TEST(CardSettings, TheLongestRecordOfTheKx606)
 {
     OpenInputs card(0x866);
@@ -150,6 +194,12 @@ TEST(CardSettings, OneTwoFourOrEightChannelsOfTheNm527)
     card.set(CFG_RecordSectionLength, 1001u, UpdHW);
     EXPECT_EQ(card.sent<uint32_t>(32), 1004u);
     EXPECT_EQ(card.sent<uint32_t>(36), 1001u);
+    EXPECT_EQ(card.get<uint32_t>(CFG_RecordSectionLength), 1004u);
+
+    // Of three enabled channels it takes the first two.
+    card.setList(CFG_ScanEnabledChannels, std::vector<uint8_t>{0, 0, 1, 0, 1, 0, 1, 0}, UpdHW);
+    EXPECT_EQ(card.sent<uint32_t>(8), 2u);
+    EXPECT_EQ(card.sent<uint32_t>(12), 0x54u);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -223,6 +273,53 @@ TEST(CardSettings, TriggerHysteresis)
     }
 }
 
+// What a card makes of a value at or beyond its bounds.
+TEST(CardSettings, Bounds)
+{
+    const struct {
+        uint32_t product;
+        PropertyId id;
+        double written;
+        ErrorCode result;
+        double read;
+    } cases[] = {
+        {ProductKX655, CFG_TriggerHysteresisIndex, 0.5, WarningPropValueOutOfRange, 0.5}, // as it was sent
+        {ProductKX679, CFG_TriggerHysteresisIndex, 0.5, WarningPropValueOutOfRange, 0.00197},
+        {ProductNM527, CFG_TriggerHysteresisIndex, 0, Success, 0},
+        {ProductKX679, CFG_ScanClockRate, 1e6, WarningPropValueOutOfRange, 1e6},
+        {ProductKX655, CFG_ScanClockRate, 800e3, Success, 800e3},
+        {ProductKODA214, CFG_TriggerSourceLevel, 2, Success, 2}, // its source is no channel
+    };
+    for (const auto& row : cases) {
+        OpenInputs card(row.product);
+        SCOPED_TRACE(card.m_card.product.name);
+        EXPECT_EQ(card.set(row.id, row.written, UpdHW), row.result);
+        EXPECT_EQ(card.get<double>(row.id), row.read);
+    }
+}
+
+// Which channel's map a program gets when it asks for one beyond the channels.
+TEST(CardSettings, MapsOfChannelsThatDoNotExist)
+{
+    const struct {
+        uint32_t product;
+        uint32_t asked;
+        uint32_t given;
+        ErrorCode result = WarningParamOutOfRange;
+    } cases[] = {{ProductKX679, 8, 0, Success}, {ProductKX679, 10, 0}, {ProductRV318, 40, 15}, {ProductKL236, 18, 2}};
+    for (const auto& row : cases) {
+        OpenInputs card(row.product);
+        SCOPED_TRACE(card.m_card.product.name);
+        card.setList(CFG_ConnectionTypeOfChannels, std::vector(16, ConnectionDifferential));
+        MapFuncPiece piece = {sizeof piece, 1, 1e10, {7, 0}};
+        ASSERT_EQ(card.m_inputs.SetScaleTable(row.given, sizeof piece, &piece), Success);
+        piece = {};
+        uint32_t size = sizeof piece;
+        EXPECT_EQ(card.m_inputs.GetScaleTable(row.asked, size, &piece), row.result);
+        EXPECT_EQ(piece.Coef[0], 7);
+    }
+}
+
 // An acquisition that a trigger ends runs without end until then.
 TEST(CardSettings, StopTriggers)
 {
@@ -262,6 +359,45 @@ TEST(CardSettings, ChangeWhileAnotherThreadReads)
         const ValueRange range = round % 2 == 0 ? V_Neg1To1 : V_Neg10To10;
         EXPECT_EQ(card.setList(CFG_VrgTypeOfChannels, std::vector<ValueRange>(8, range)), Success);
         EXPECT_EQ(card.set(CFG_TriggerSourceLevel, 0.5, UpdHW), Success);
+    }
+}
+
+// While the hardware settles, another thread waits for the device.
+TEST(CardSettings, NothingComesBetweenTheStepsOfAnOperation)
+{
+    using Operation = ErrorCode (*)(OpenInputs&);
+    const Operation read = [](OpenInputs& card) {
+        double value;
+        return card.m_inputs.ReadSamples(5 % card.m_channels, 1, nullptr, &value);
+    };
+    const Operation prepare = [](OpenInputs& card) { return card.prepare(4096); };
+    const Operation start = [](OpenInputs& card) { return card.m_inputs.BfdAiStart(); };
+    const std::pair<uint32_t, std::vector<Operation>> cases[] = {
+        {ProductKX679, {read}},
+        {ProductRV862, {prepare}},
+        {ProductKX634, {prepare}},
+        {ProductKODA214, {prepare}},
+        {ProductKX621, {prepare, read, start}},
+        {ProductKX970, {prepare, read, start}},
+    };
+    for (const auto& [product, operations] : cases) {
+        OpenInputs card(product);
+        SCOPED_TRACE(card.m_card.product.name);
+        for (Operation operation : std::span(operations).first(operations.size() - 1)) {
+            ASSERT_EQ(operation(card), Success);
+        }
+        std::future<uint32_t> other;
+        card.m_kernel.onPause([&](uint32_t microseconds) {
+            if (microseconds >= 1000 && !other.valid()) {
+                other = std::async(std::launch::async, [&] { return card.unread(); });
+            }
+            if (other.valid()) {
+                EXPECT_EQ(other.wait_for(std::chrono::milliseconds(5)), std::future_status::timeout);
+            }
+        });
+        EXPECT_EQ(operations.back()(card), Success);
+        EXPECT_TRUE(other.valid());
+        card.m_kernel.onPause({});
     }
 }
 
@@ -365,25 +501,6 @@ TEST(CardSettings, BrokenSensors)
             EXPECT_NEAR(value, limits.at(row.expected), limits.span() / 1000);
         }
     }
-}
-
-// The KX-621 can end a record after a number of samples while it still grows.
-TEST(CardSettings, EarlyEndOfARecord)
-{
-    OpenInputs card(0x818);
-    card.set(CFG_RecordCycles, 0u);
-    uint32_t samples = 1000;
-    void* ring = nullptr;
-    card.m_inputs.BfdAiPrepare(samples, ring);
-    card.m_inputs.BfdAiStart();
-    card.m_card.module<sim::AnalogInput>()->clocked.acquire(500);
-    card.m_card.block.set(0x164, 300u);
-    std::vector<uint32_t> data(500);
-    uint32_t count = 299;
-    EXPECT_EQ(card.m_inputs.BfdAiGetData(count, data.data(), nullptr, nullptr, nullptr, nullptr), Success);
-    count = 300;
-    EXPECT_EQ(card.m_inputs.BfdAiGetData(count, data.data(), nullptr, nullptr, nullptr, nullptr),
-              WarningRecordEnd);
 }
 
 TEST(CardSettings, Filters)

@@ -150,6 +150,44 @@ TEST_F(Kx970, ClocksThatDontAnswer)
     EXPECT_EQ(m_inputs.ReadSamples(0, 1, nullptr, &value), ErrorDeviceIoTimeOut);
 }
 
+TEST_F(Kx970, ATimeoutEndsASequenceAtOnce)
+{
+    m_card.registers.onRead(0x130, [] { return 0x80000000; }); // the bridge to the converters
+    double value;
+    EXPECT_EQ(m_inputs.ReadSamples(0, 1, nullptr, &value), ErrorDeviceIoTimeOut);
+    EXPECT_EQ(m_card.registers.get<uint32_t>(0x134), 0u); // they stay off
+    EXPECT_NE(m_card.registers.get<uint32_t>(0x124), 0u);
+}
+
+TEST_F(Kx970, LocksOnToAnOutsideReferenceAtEachPreparation)
+{
+    uint32_t commands = 0;
+    m_card.registers.onWrite(0x170, [&](uint32_t) { commands++; });
+    for (SignalDrop source : {SignalInternalClock, SignalExternalReference}) {
+        set(CFG_ConvertClockSource, source);
+        ASSERT_EQ(prepare(), Success);
+        commands = 0;
+        ASSERT_EQ(prepare(), Success);
+        EXPECT_EQ(commands != 0, source == SignalExternalReference);
+    }
+    commands = 0;
+    ASSERT_EQ(m_inputs.BfdAiStart(), Success);
+    EXPECT_EQ(commands, 0u);
+}
+
+TEST(Kx970Models, AReaderKeepsItsOwnMapsOverARefresh)
+{
+    OpenInputs card(ProductKX970, ModeRead);
+    MapFuncPiece always7 = {sizeof always7, 1, 1e10, {7, 0}};
+    ASSERT_EQ(card.m_inputs.SetScaleTable(0, sizeof always7, &always7), Success);
+    card.m_card.block.set<uint8_t>(0x114, ConnectionDifferential); // three channels are left
+    card.m_device->Refresh();
+    EXPECT_EQ(card.m_inputs.SetScaleTable(3, 0, nullptr), ErrorParamOutOfRange);
+    double value;
+    ASSERT_EQ(card.m_inputs.ReadSamples(0, 1, nullptr, &value), Success);
+    EXPECT_EQ(value, 7);
+}
+
 TEST_F(Kx970, ScansStartAtTheFirstChannel)
 {
     EXPECT_EQ(set(CFG_ScanChannelStart, 2u), WarningPropValueConflict);

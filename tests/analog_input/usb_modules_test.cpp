@@ -1,7 +1,11 @@
 // What only the analog inputs of USB modules do.
+#include <fcntl.h>
+
 #include <gmock/gmock.h>
 
 #include "tests/analog_input/open_inputs.h"
+#include "tests/support/properties.h"
+#include "user/platform.h"
 
 namespace {
 
@@ -37,6 +41,64 @@ TEST(UsbModules, ComeBackWithTheirSettings)
         EXPECT_EQ(module.m_inputs.BfdAiPrepare(samples, ring), Success);
         EXPECT_EQ(module.m_inputs.BfdAiStart(), Success);
     }
+}
+
+// What comes back may refuse its settings, or be another module with calibration codes of its own.
+TEST(UsbModules, ScaleByWhatHasComeBack)
+{
+    const auto comeBack = [](OpenInputs& module, const std::function<void()>& meanwhile) {
+        module.m_card.unplug();
+        module.m_device->OnDeviceStateChanged(kRemoved);
+        module.m_card.replug();
+        meanwhile();
+        EXPECT_EQ(module.m_device->OnDeviceStateChanged(kPresent), Success);
+        module.simulated().connect(0, sim::constant(0.5));
+        double value = 0;
+        EXPECT_EQ(module.m_inputs.ReadSamples(0, 1, nullptr, &value), Success);
+        return value;
+    };
+    {
+        OpenInputs module(ProductRV862);
+        module.setList(CFG_VrgTypeOfChannels, std::vector(4, V_Neg1To1));
+        EXPECT_NEAR(comeBack(module, [&] { module.m_card.refuse(IOCTL_AI_SET_CH); }), 0.5, 1e-3);
+    }
+    OpenInputs module(ProductKODA238, ModeWrite, [](sim::Card& first) { first.block.set<uint16_t>(0x44, 0x7000); });
+    EXPECT_NEAR(comeBack(module, [] {}), 0.5, 1e-3);
+}
+
+TEST(UsbModules, TellTheRateOfTheirClockWords)
+{
+    const struct {
+        uint32_t product;
+        uint32_t word;
+        double rate;
+    } cases[] = {{ProductKODA214, 29, 8000}, {ProductKODA268, 7, 100}, {ProductKODA253, 200, 250e3}, {ProductKODA238, 0, 1000}};
+    for (const auto& row : cases) {
+        OpenInputs module(row.product, ModeWrite, [&](sim::Card& fresh) {
+            fresh.block.set(fresh.module<sim::AnalogInput>()->model().clocked.parameters + 16, row.word);
+        });
+        EXPECT_EQ(module.get<double>(CFG_ConvertClockRatePerChannel), row.rate);
+    }
+}
+
+TEST(UsbModules, RunOnTheTimeBaseOfTheChassis)
+{
+    for (uint32_t product : {ProductKODA238, ProductKODA268}) {
+        OpenInputs module(product);
+        ASSERT_EQ(writeProperty(*module.m_device.get(), CFG_DeviceRtEndpoint6Source, SignalChassisTimeBase), Success);
+        module.set(CFG_ConvertClockRatePerChannel, 400.0);
+        ASSERT_EQ(module.prepare(), Success);
+        ASSERT_EQ(module.m_inputs.BfdAiStart(), Success);
+        module.m_kernel.advance(1'001'000);
+        EXPECT_EQ(module.unread(), 400u);
+    }
+}
+
+TEST(UsbModules, TheSignalFilterRefusesNotANumber)
+{
+    OpenInputs module(ProductKODA214);
+    EXPECT_EQ(writeProperty(*module.m_device.get(), CFG_DeviceSignalOverallNoiseFilterBlockTime, double(NAN)), ErrorPropValueNotSpted);
+    EXPECT_TRUE(module.m_card.requests(IOCTL_DEV_SIG_FLT_CFG).empty());
 }
 
 // The simulated inputs measure ohms.
@@ -132,6 +194,7 @@ TEST(UsbModules, AutomaticConversionOfTheRv874)
     module.set(CFG_SaiAutoConvertChannelStart, 6u);
     EXPECT_EQ(module.set(CFG_SaiAutoConvertChannelCount, 4u), WarningPropValueOutOfRange);
     EXPECT_EQ(module.m_card.block.get<uint32_t>(96), 0xC0u);
+    EXPECT_EQ(module.setList(CFG_OrderOfChannels, std::vector(8, 5u)), ErrorPropNotSpted);
 }
 
 // The KODA-214 signals an event when a sensor breaks.
@@ -162,9 +225,10 @@ protected:
     {
     }
 
-    ErrorCode describe(const std::wstring& sensor)
+    ErrorCode describe(const std::wstring& sensor) { return describeAll(sensor + sensor + sensor + sensor); }
+
+    ErrorCode describeAll(std::wstring text)
     {
-        std::wstring text = sensor + sensor + sensor + sensor;
         uint32_t size = uint32_t((text.size() + 1) * sizeof(wchar_t));
         return m_inputs.PropAccess(CFG_SensorDescriptionOfChannels, size, text.data(), NtfNow);
     }
@@ -224,6 +288,7 @@ TEST_F(Bridges, ChooseTheSettingsForTheirSensors)
         {L"{type:4;vex:5;min:-0.1;max:0.1;res:120;gf:2;pos_ratio:0.3;method:0;sensor:0}", 4, 0, 2},
         {L"{type:2;vex:3.3;min:0;max:100;res:1000;scale:1000,0;sensor:1}", 3, 1, 4},
         {L"{type:2;vex:6;min:0;max:100;res:350;scale:1000,0;sensor:1}", 3, 0, 3, WarningPropValueOutOfRange},
+        {L"{type:2;vex:5;res:350;sensor:5}", 0, 0, 3},
         {L"{type:2;vex:5;min:0;max:100;res:350;scale:100,0;sensor:1}", 7, 0, 3, WarningPropValueOutOfRange},
     };
     for (const auto& row : cases) {
@@ -247,6 +312,51 @@ TEST_F(Bridges, KeepTheirDescription)
     }
     EXPECT_TRUE(m_card.requests(IOCTL_AI_SET_CH).empty());
     EXPECT_EQ(description(), sensor + sensor + sensor + sensor);
+}
+
+// As controls do it: they read the whole text, replace one record and write all back.
+TEST_F(Bridges, KeepTheirSensorsWhenANeighbourIsDescribed)
+{
+    const auto describeOne = [&](uint32_t channel, const std::wstring& sensor) {
+        std::wstring text = description();
+        size_t start = 0;
+        for (uint32_t i = 0; i < channel; i++) {
+            start = text.find(L'}', start) + 1;
+        }
+        return describeAll(text.replace(start, text.find(L'}', start) + 1 - start, sensor));
+    };
+    const std::wstring gauge = L"{type:2;vex:5;min:-0.001;max:0.001;res:350;gf:2.085;method:0;sensor:0}";
+    const double fresh = read(0.005);
+    ASSERT_EQ(describeOne(0, gauge), Success);
+    EXPECT_EQ(read(0.005), fresh);
+
+    ASSERT_EQ(describeOne(2, gauge), Success);
+    const double strain = read(-0.001);
+    EXPECT_NEAR(strain, 0.001 / 2.085, 2e-5);
+    m_card.forgetRequests();
+    ASSERT_EQ(describeOne(1, L"{type:3;min:0;max:100;res:120;scale:1000,0;sensor:1}"), Success);
+    EXPECT_EQ(read(-0.001), strain);
+
+    std::vector<uint32_t> flags;
+    for (const sim::Request& request : m_card.requests(IOCTL_AI_SET_CH)) {
+        flags.push_back(request.get<uint32_t>(0));
+    }
+    EXPECT_THAT(flags, testing::ElementsAre(0x01, 0x10, 0x20, 0x02));
+
+    // Another program chooses a wider range.
+    uint8_t wider[12 + 6] = {2, 0, 0, 0, 2, 0, 0, 0, 1, 0, 0, 0, 0, 6};
+    const int descriptor = zelPlatform.open(m_card.path.c_str(), O_RDWR);
+    ASSERT_EQ(zelPlatform.ioctl(descriptor, IOCTL_AI_SET_CH, uintptr_t(wider)), 0);
+    zelPlatform.close(descriptor);
+    EXPECT_NEAR(read(-0.001), strain, 2e-5);
+}
+
+TEST(BridgeReaders, LeaveTheControllerAloneAtARefresh)
+{
+    OpenInputs module(ProductKODA268, ModeRead);
+    module.m_card.forgetRequests();
+    module.m_device->Refresh();
+    EXPECT_TRUE(module.m_card.requests(IOCTL_DEV_DBG_USB_OUT).empty());
 }
 
 TEST_F(Bridges, AcquireWithTheNearestRate)

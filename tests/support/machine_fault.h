@@ -102,6 +102,12 @@ private:
                 return fails(Map) ? MAP_FAILED
                                   : s_machine.mmap(address, length, protection, flags, descriptor, offset);
             };
+            zelPlatform.copyDescriptor = [](int descriptor, int target) {
+                return fails(Open) ? -1 : s_machine.copyDescriptor(descriptor, target);
+            };
+            zelPlatform.moveMapping = [](void* address, size_t length, void* target) {
+                return fails(Map) ? MAP_FAILED : s_machine.moveMapping(address, length, target);
+            };
         }
         ~Installed() { zelPlatform = s_machine; }
     };

@@ -3,7 +3,6 @@
 #include <fcntl.h>
 #include <string.h>
 #include <sys/mman.h>
-#include <unistd.h>
 
 #include <algorithm>
 
@@ -127,14 +126,20 @@ void DaqKernStub::freeze()
     }
     m_frozen = true;
     void* const copy =
-        ::mmap(nullptr, m_blockSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+        zelPlatform.mmap(nullptr, m_blockSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (copy != MAP_FAILED) {
         memcpy(copy, m_block, m_blockSize);
         replaceBlock(copy);
     }
+    disconnect();
+}
+
+// Requests fail from now on.
+void DaqKernStub::disconnect()
+{
     const int nowhere = zelPlatform.open("/dev/null", O_RDWR);
     if (nowhere != -1) {
-        ::dup3(nowhere, m_descriptor, O_CLOEXEC);
+        zelPlatform.copyDescriptor(nowhere, m_descriptor);
         zelPlatform.close(nowhere);
     }
 }
@@ -147,10 +152,14 @@ ErrorCode DaqKernStub::reopen(const std::function<void(uint8_t*)>& restore)
             DeviceOpenKernDevice(uint32_t(m_number), uint32_t(m_mode), m_blockSize, &descriptor, &newBlock)) {
         return result;
     }
-    ::dup3(descriptor, m_descriptor, O_CLOEXEC);
+    if (zelPlatform.copyDescriptor(descriptor, m_descriptor) == -1) {
+        DeviceCloseKernDevice(m_blockSize, descriptor, newBlock);
+        return ErrorPrivilegeNotAvailable; // as for a node that cannot be opened
+    }
     zelPlatform.close(descriptor); // the device stays open under the old number
     restore(static_cast<uint8_t*>(newBlock));
     if (!replaceBlock(newBlock)) {
+        disconnect();
         return ErrorMemoryNotEnough;
     }
     m_frozen = false;
@@ -164,7 +173,7 @@ ErrorCode DaqKernStub::reopen(const std::function<void(uint8_t*)>& restore)
 // old one or the new one, but never none.
 bool DaqKernStub::replaceBlock(void* memory)
 {
-    if (::mremap(memory, m_blockSize, m_blockSize, MREMAP_MAYMOVE | MREMAP_FIXED, m_block) == MAP_FAILED) {
+    if (zelPlatform.moveMapping(memory, m_blockSize, m_block) == MAP_FAILED) {
         zelPlatform.munmap(memory, m_blockSize);
         return false;
     }

@@ -40,9 +40,9 @@ public:
     virtual void restore() {}
     // The same for what keeps the hardware safe, whoever has the module open. Called first.
     virtual void restoreProtection() {}
-    // And for what this opener was waiting for, in any mode. Called last.
+    // And for what this opener was waiting for, in any mode. Called next.
     virtual void rearm() {}
-    // After both, the module's new block is in place: it may have refused settings, or be another module with
+    // After all of these, the module's new block is in place: it may have refused settings, or be another module with
     // other calibration codes. Not called with `ModeRead` either.
     virtual void restored() {}
 

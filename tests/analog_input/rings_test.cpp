@@ -1,0 +1,165 @@
+// What the drivers make of the counts, positions and flags that a kernel driver keeps for its ring of samples.
+#include <atomic>
+#include <thread>
+
+#include <gtest/gtest.h>
+
+#include "tests/analog_input/open_inputs.h"
+
+namespace {
+
+// An endless acquisition of one channel in sections of 100, which has taken some scans.
+struct Acquisition : OpenInputs {
+    Acquisition(uint32_t product, uint32_t scans)
+        : OpenInputs(product)
+    {
+        set(CFG_RecordSectionLength, 100u);
+        set(CFG_RecordCycles, 0u);
+        EXPECT_EQ(prepare(1000), Success);
+        EXPECT_EQ(m_inputs.BfdAiStart(), Success);
+        simulated().clocked.acquire(scans);
+    }
+
+    using Answer = std::pair<ErrorCode, uint32_t>;
+    Answer read(uint32_t count)
+    {
+        std::vector<uint32_t> samples(count);
+        const ErrorCode result = m_inputs.BfdAiGetData(count, samples.data(), nullptr, nullptr, nullptr, nullptr);
+        return {result, count};
+    }
+
+    const sim::ClockedInputModel& m_model = simulated().model().clocked;
+    sim::Memory& m_block = m_card.block;
+};
+
+using Answer = Acquisition::Answer;
+
+TEST(Rings, ARecordWithMoreReadThanWrittenHasNoSamples)
+{
+    for (uint32_t product : {ProductKL236, ProductKX648, ProductKX634, ProductNM527, ProductKX606A, ProductKX970}) {
+        Acquisition card(product, 0);
+        card.m_block.set(card.m_model.record.table + card.m_model.record.read, 300u);
+        EXPECT_EQ(card.unread(), 0u) << card.m_card.product.name;
+    }
+}
+
+TEST(Rings, CountsOf32BitsStartAgain)
+{
+    Acquisition card(ProductKX634, 0);
+    card.m_block.set(card.m_model.record.table + card.m_model.record.read, uint32_t(-100));
+    card.m_block.set(card.m_model.record.table + card.m_model.record.written, 200u);
+    EXPECT_EQ(card.unread(), 300u);
+}
+
+// The flags that let a client go on to the next record, and those that do not.
+TEST(Rings, FlagsThatCloseARecord)
+{
+    const struct {
+        uint32_t product;
+        uint8_t flags;
+        uint32_t next;
+    } cases[] = {{ProductRV302, 0x04, 0}, {ProductRV302, 0x02, 1}, {ProductKL236, 0x04, 1},
+                 {ProductKX621, 0x10, 0}, {ProductKX621, 0x08, 1}, {ProductKX634, 0x10, 1}};
+    for (const auto& row : cases) {
+        Acquisition card(row.product, 100);
+        card.m_block.set(card.m_model.record.table + card.m_model.record.flags, row.flags);
+        card.acknowledge(100);
+        EXPECT_EQ(card.m_block.get<uint32_t>(card.m_model.firstRecord), row.next) << card.m_card.product.name;
+    }
+}
+
+TEST(Rings, RecordsOfTheKx621)
+{
+    Acquisition card(ProductKX621, 500);
+    card.m_block.set(card.m_model.available, 0u); // does not limit a read
+    EXPECT_EQ(card.read(600), Answer(Success, 500));
+
+    card.m_block.set(0x164, 300u); // it ends after so many samples
+    EXPECT_EQ(card.read(299), Answer(Success, 299));
+    EXPECT_EQ(card.read(300), Answer(WarningRecordEnd, 300));
+
+    card.m_block.set(0x164, 0u);
+    card.acknowledge(500);
+    card.m_block.set<uint8_t>(card.m_model.record.table + card.m_model.record.flags, 0x10);
+    EXPECT_EQ(card.read(100), Answer(WarningRecordEnd, 0));
+}
+
+TEST(Rings, TheKx655TakesLessThanAUnit)
+{
+    Acquisition card(ProductKX655, 100);
+    for (uint32_t count : {25, 25, 50}) {
+        card.acknowledge(count);
+    }
+    EXPECT_EQ(card.m_block.get<uint32_t>(card.m_model.readPosition), 100u);
+}
+
+// A client that has caught up polls while the kernel driver passes the ring's end, over and over.
+TEST(Rings, NoOldSamplesAtTheEndOfTheRing)
+{
+    constexpr uint32_t kSamples = 1000;
+    OpenInputs card(ProductKX679);
+    ASSERT_EQ(card.prepare(4), Success);
+    ASSERT_EQ(card.m_inputs.BfdAiStart(), Success);
+    std::atomic<uint32_t> taken = 0;
+    const std::jthread kernel([&](std::stop_token stop) {
+        for (uint32_t written = 0; written < kSamples && !stop.stop_requested(); std::this_thread::yield()) {
+            if (taken == written) {
+                card.simulated().clocked.acquire(2);
+                written += 2;
+            }
+        }
+    });
+    for (uint32_t polls = 1; taken < kSamples; polls++) {
+        if (const uint32_t count = card.unread()) {
+            ASSERT_EQ(count, 2u) << "after " << taken;
+            card.acknowledge(count);
+            taken += count;
+        } else if (polls % 64 == 0) {
+            std::this_thread::yield();
+        }
+    }
+}
+
+TEST(Rings, AStatusHoldsWhatTheCardCounts)
+{
+    constexpr uint32_t kUntouched = 77;
+    const struct {
+        uint32_t product;
+        uint32_t size;
+        uint32_t marks;
+        uint32_t records;
+    } cases[] = {{ProductKX970, 20, 0, kUntouched}, {ProductKX970, 24, 0, 0}, {ProductNM527, 24, kUntouched, 0}, {ProductKX679, 24, kUntouched, kUntouched}};
+    for (const auto& row : cases) {
+        Acquisition card(row.product, 100);
+        EventStatus status = {};
+        status.Size = row.size;
+        status.AiDataReady.MarkCount = status.AiDataReady.RecordCount = kUntouched;
+        card.m_inputs.EventGetStatus(EvtBufferedAiDataReady, status);
+        EXPECT_EQ(status.AiDataReady.MarkCount, row.marks) << card.m_card.product.name;
+        EXPECT_EQ(status.AiDataReady.RecordCount, row.records) << card.m_card.product.name;
+    }
+}
+
+TEST(Rings, EventsAtTheEndsOfTheNumbersAreUnknown)
+{
+    OpenInputs card(ProductKX679);
+    for (const EventId id : {EventId(INT32_MIN), EventId(INT32_MAX)}) {
+        HANDLE handle;
+        EventStatus status = {};
+        EXPECT_EQ(card.m_inputs.EventGetHandle(id, handle), ErrorEventNotSpted);
+        EXPECT_EQ(card.m_inputs.EventGetStatus(id, status), ErrorEventNotSpted);
+        EXPECT_EQ(card.m_inputs.EventClearFlag(id, status), ErrorEventNotSpted);
+    }
+}
+
+// The simulated module must not write into memory that the driver has given back.
+TEST(Rings, AnUnpluggedModuleLetsGoOfItsRing)
+{
+    Acquisition module(ProductKODA214, 100);
+    module.m_card.unplug();
+    EXPECT_EQ(module.m_inputs.BfdAiRelease(), Success);
+    module.simulated().clocked.acquire(100);
+    EXPECT_EQ(module.read(100).first, ErrorFuncNotInited);
+}
+
+} // namespace
