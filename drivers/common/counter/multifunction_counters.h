@@ -6,6 +6,7 @@
 #include <math.h>
 
 #include "drivers/common/counter/first_generation.h"
+#include "drivers/common/device/first_generation_events.h"
 
 namespace firstGeneration {
 
@@ -50,19 +51,6 @@ constexpr auto multifunctionSettings(uint32_t at, ErrorCode timerBeyondLimits)
 
 constexpr EventRow kMultifunctionEvents[] = {{EvtCntOneShot0, 19, 2}, {EvtCntTimer0, 21, 2}};
 
-// clang-format off
-constexpr EventRow kEventsOfOtherModules[] = {
-    {EvtPropertyChanged, 0},
-    {EvtBufferedAiDataReady, 1},       {EvtBufferedAiOverrun, 2},
-    {EvtBufferedAiStopped, 3},         {EvtBufferedAiCacheOverflow, 4},
-    {EvtBufferedAoDataTransmitted, 5}, {EvtBufferedAoUnderrun, 6}, {EvtBufferedAoTransStopped, 7},
-    {EvtBufferedAoStopped, 8},         {EvtBufferedAoCacheEmptied, 9},
-    {EvtDiintChannel000, 10},          {EvtDiCosintPort000, 11},   {EvtDiPmintPort000, 12},
-    {EvtDiintChannel008, 13},          {EvtDiCosintPort001, 14},   {EvtDiPmintPort001, 15},
-    {EvtDiintChannel016, 16},          {EvtDiCosintPort002, 17},   {EvtDiPmintPort002, 18},
-};
-// clang-format on
-
 // The cards differ in where things stand in their blocks.
 struct MultifunctionBlock {
     std::span<const CounterSetting> settings;
@@ -86,7 +74,7 @@ constexpr CounterSpec multifunctionCounters(const MultifunctionBlock& block)
                    .scale = &kFilterTimes,
                    .readsBytes = true},
         .events = {block.eventWords, kMultifunctionEvents},
-        .otherEvents = {block.eventWords, kEventsOfOtherModules},
+        .otherEvents = {block.eventWords, kFirstGenerationEvents},
     };
 }
 

@@ -1,6 +1,7 @@
 #include "drivers/common/digital/first_generation_lines.h"
 
 #include "drivers/common/device/device_module.h"
+#include "drivers/common/device/first_generation_events.h"
 
 namespace {
 
@@ -13,13 +14,6 @@ constexpr EventRow kOwnEvents[] = {
     {.id = EvtDiintChannel000, .word = 10, .count = kPorts, .idStep = kPortWidth, .wordStep = 3},
     {.id = EvtDiCosintPort000, .word = 11, .count = kPorts, .wordStep = 3},
     {.id = EvtDiPmintPort000, .word = 12, .count = kPorts, .wordStep = 3},
-};
-
-constexpr EventRow kOtherEvents[] = {
-    {EvtPropertyChanged, 0},        {EvtBufferedAiDataReady, 1},     {EvtBufferedAiOverrun, 2},
-    {EvtBufferedAiStopped, 3},      {EvtBufferedAiCacheOverflow, 4}, {EvtBufferedAoDataTransmitted, 5},
-    {EvtBufferedAoUnderrun, 6},     {EvtBufferedAoTransStopped, 7},  {EvtBufferedAoStopped, 8},
-    {EvtBufferedAoCacheEmptied, 9}, {EvtCntOneShot0, 19, 2},         {EvtCntTimer0, 21, 2},
 };
 
 DioSpec describe(const DaqKernStub& kernel, const FirstGenerationSheet& at)
@@ -48,7 +42,7 @@ DioSpec describe(const DaqKernStub& kernel, const FirstGenerationSheet& at)
         .pattern = {.masks = {at.patternMasks, inputs}, .values = {at.patternValues, inputs}},
         .events = {at.eventWords,
                    kOwnEvents,
-                   kOtherEvents,
+                   kFirstGenerationEvents,
                    {.first = at.snapshots, .size = 5, .ports = inputs}},
     };
 }
