@@ -23,7 +23,7 @@ constexpr CaliText kClickToStart = {
     L"Click to start the automatic calibration, first calibrate the gain amplifier calibration, then calibrate the "
     L"bipolar offset and gain calibration, and finally calibrate the unipolar offset calibration. ",
     L"点击开始进行自动校准，先校准增益放大器校准，在校准双极性偏移与增益校准，最后校准单极性偏移校准。",
-    L"點擊開始進行自動校準，先校準增益放大器校準，在校準雙極性偏移與增益校準，最後校準單極性偏移校準。"};
+    L"點擊開始進行自動校準，先校準增益放大器校準，在校準雙極性偏移與增益校準，最後校准單極性偏移校準。"};
 
 constexpr PciCaliOutputs kCalibratedOutputs = {
     .control = {0x2F0},
