@@ -209,6 +209,9 @@ std::optional<double> Kx679Calibration::watch(const CaliSubject& subject)
 // Results of earlier runs of the solution are forgotten.
 ErrorCode Kx679Calibration::prepareRun(const CaliSection& started)
 {
+    if (ErrorCode result = PacedCaliModule::prepareRun(started)) {
+        return result;
+    }
     for (const CaliSection& section : m_tree.solution(started.id)->sections) {
         for (const CaliSubject& subject : section.subjects) {
             show(subject.id, CaliStateIdle, shown(subject.id).value_or(CaliCodes()));

@@ -228,6 +228,13 @@ uint32_t PacedCaliModule::testSample(const CaliPlace& place) const
     return place.isGain() ? fullScale() : isBipolar(*place.range) ? kMidScale : 0;
 }
 
+// Measurements take the samples of channel 0. Reading it once makes the pacer convert it, whatever it did before.
+ErrorCode PacedCaliModule::convertFirstInput()
+{
+    uint32_t sample = 0;
+    return m_inputs->ReadSamples(0, 1, &sample, nullptr);
+}
+
 bool PacedCaliModule::isWatched(const CaliSubject& subject) const
 {
     return !subject.place.range && subject.trims[0] != kReferenceTrim;
@@ -244,7 +251,11 @@ ErrorCode PacedCaliModule::startAdjustment(const CaliSubject& subject, CaliCodes
         write({{OutputDivider, 199}, {OutputEnable, 1}, {OutputSectionGate, 0}, {OutputScanGate, 0}});
         setOutput(place.channel, testSample(place));
     }
-    return isWatched(subject) ? prepareInputs(subject) : Success;
+    if (!isWatched(subject)) {
+        return Success;
+    }
+    const ErrorCode result = convertFirstInput();
+    return result ? result : prepareInputs(subject);
 }
 
 // The outputs take their samples back while the path is still on. With their rate, the inputs get their pace.

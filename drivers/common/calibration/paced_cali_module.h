@@ -116,6 +116,7 @@ protected:
     ErrorCode store(CaliStorage command) override;
     void codesLoaded() override { reload(); }
     ErrorCode startAdjustment(const CaliSubject& subject, CaliCodes& codes) override;
+    ErrorCode prepareRun(const CaliSection&) override { return convertFirstInput(); }
     ErrorCode cleanUp(CaliWork ended) override;
     bool clockedWorkRuns(const CaliSection& section) const override;
     bool isWatched(const CaliSubject& subject) const override;
@@ -137,6 +138,7 @@ protected:
     bool calibrateOutput(const CaliSubject& subject, CaliCodes& codes);
 
 private:
+    ErrorCode convertFirstInput();
     ErrorCode sendCommand(uint32_t command);
     ErrorCode save();
     void writeAtOnce(uint32_t trim, uint32_t word);
