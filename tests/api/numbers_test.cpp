@@ -75,4 +75,10 @@ TEST(Numbers, OfSettings)
                 ElementsAre(0, 1, 2, 3));
 }
 
+TEST(Numbers, OfCalibrationStates)
+{
+    EXPECT_THAT((Numbers{CaliStateSucceeded, CaliStateFailed, CaliStateRunning, CaliStateIdle}),
+                ElementsAre(0, 1, 2, 3));
+}
+
 } // namespace
