@@ -272,7 +272,8 @@ double ClockedOutput::scanRate() const
     if (parameter(layout.clockSource) != SignalInternalClock) {
         return std::max(1.0, parameters.get<double>(layout.rate));
     }
-    return m_model.scanRate(parameter(layout.divider), parameters);
+    const uint32_t divider = parameter(layout.divider);
+    return m_model.scanRate ? m_model.scanRate(divider, parameters) : m_card.routedTimeBase() / divider;
 }
 
 bool ClockedOutput::isRunning() const

@@ -39,6 +39,7 @@ struct ClockedOutputModel {
     OutputParameters layout = {};
     uint32_t parameters = 0; // those in force
     // The scans per second that the card's own clock makes of the divider's word and the other parameters.
+    // Without it, the word divides the time base that the chassis gives the module.
     double (*scanRate)(uint32_t divider, const Memory& parameters) = nullptr;
 
     uint32_t state = 0; // 0: there is no clocked output

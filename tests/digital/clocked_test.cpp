@@ -517,6 +517,19 @@ TEST(ClockedPortRules, ADeviceOpenedForReadingOnlyFollowsTheSettings)
     }
 }
 
+TEST(ClockedPortRules, AModuleDividesTheTimeBaseThatItIsGiven)
+{
+    OpenPorts card(ProductKODA161);
+    ASSERT_EQ(writeProperty(*card.device.get(), CFG_DeviceRtEndpoint6Source, SignalChassisTimeBase), Success);
+    constexpr double kMade = 16.384e6 / 5461;
+    for (const PropertyId id : {CFG_DiConvertClockRatePerPort, CFG_DoConvertClockRatePerPort}) {
+        ASSERT_EQ(writeProperty(card.module, id, 3000.0), Success);
+        EXPECT_DOUBLE_EQ(readProperty<double>(card.module, id), kMade);
+    }
+    ASSERT_EQ(card.prepare(kOut), Success);
+    EXPECT_DOUBLE_EQ(card.card.module<sim::ClockedPortOutput>()->scanRate(), kMade);
+}
+
 TEST(ClockedPortRules, AModuleRunsAgainWithItsSettingsAfterAReplug)
 {
     constexpr int32_t kPresent = 0;
