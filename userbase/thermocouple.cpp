@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
-#include <vector>
 
 #include "user/zelutil.h"
 #include "userbase/its90.h"
@@ -57,38 +56,48 @@ struct TablePoint {
     double volts;
 };
 
-// The published tables give microvolts; every tenth degree is enough to interpolate.
-std::vector<TablePoint> makeTable(uint32_t type)
-{
-    constexpr int32_t kStep = 10;
-    std::vector<TablePoint> table;
-    const auto add = [&](int32_t celsius) {
-        const double microvolts = std::round(millivolts<double>(celsius, type) * 1000);
-        table.push_back({double(celsius), microvolts / 1000000});
-    };
-    const int32_t end = kThermocouples[type].tableEnd;
-    for (int32_t celsius = kThermocouples[type].tableStart; celsius < end; celsius += kStep) {
-        add(celsius);
-    }
-    add(end);
-    return table;
-}
-
-const std::vector<TablePoint>& referenceTable(uint32_t type)
-{
-    // Never destroyed: threads may still convert while the process ends.
-    static const auto& tables = *new const auto([] {
-        std::vector<std::vector<TablePoint>> tables;
-        for (uint32_t type = 0; type < kTableCount; ++type) {
-            tables.push_back(makeTable(type));
+// The published tables give microvolts; every tenth degree is enough to interpolate. A conversion has no way
+// to tell that memory is short, so the table needs none.
+class ReferenceTable {
+public:
+    explicit ReferenceTable(uint32_t type)
+    {
+        const int32_t end = kThermocouples[type].tableEnd;
+        for (int32_t celsius = kThermocouples[type].tableStart; celsius < end; celsius += kStep) {
+            add(celsius, type);
         }
-        return tables;
-    }());
-    return tables[type];
+        add(end, type);
+    }
+
+    std::span<const TablePoint> points() const { return {m_points, m_count}; }
+
+private:
+    static constexpr int32_t kStep = 10;
+    static constexpr int32_t kLongestSpan = 1820;
+    static_assert(std::ranges::all_of(kThermocouples, [](const Thermocouple& thermocouple) {
+        return thermocouple.tableEnd - thermocouple.tableStart <= kLongestSpan;
+    }));
+
+    void add(int32_t celsius, uint32_t type)
+    {
+        const double microvolts = std::round(millivolts<double>(celsius, type) * 1000);
+        m_points[m_count++] = {double(celsius), microvolts / 1000000};
+    }
+
+    TablePoint m_points[kLongestSpan / kStep + 1] = {};
+    size_t m_count = 0;
+};
+
+std::span<const TablePoint> referenceTable(uint32_t type)
+{
+    using Table = ReferenceTable;
+    static const Table tables[kTableCount] = {Table(0), Table(1), Table(2), Table(3),
+                                              Table(4), Table(5), Table(6)};
+    return tables[type].points();
 }
 
 // Below the table its first line goes on, above it its last value holds.
-double interpolate(const std::vector<TablePoint>& table, double TablePoint::*from, double TablePoint::*to,
+double interpolate(std::span<const TablePoint> table, double TablePoint::*from, double TablePoint::*to,
                    double input)
 {
     const auto upper =

@@ -1,5 +1,6 @@
 #include "cscl/cntr/buffered_cntr_ctrl.h"
 
+#include "cscl/base/event_monitor.h"
 #include "xdev/event_status.h"
 
 namespace {
@@ -210,12 +211,13 @@ ErrorCode BfdCntrCtrlImpl::prepareCounter(uint32_t counter)
     return hasTriggers ? m_triggers[0].copyTo(counter) : Success;
 }
 
-// Without the events of the last run.
+// Handlers are spared the events of the last run. The others stay as they are, since clearing is more than
+// forgetting: after an underrun it makes the ring pass for full.
 ErrorCode BfdCntrCtrlImpl::startModule()
 {
     for (const Lane& lane : m_lanes) {
         for (const BufferedEvent& rule : m_buffered.events) {
-            if (takesPart(lane)) {
+            if (takesPart(lane) && UserEventManager::IsExist(sender(), rule.event)) {
                 clearEvent(module(), lane.event(rule.event));
             }
         }
