@@ -17,9 +17,11 @@ constexpr EventId kStopped = EvtBufferedAiStopped;
 
 // Four inputs that never have data.
 struct Inputs : FakeModule<DaqAiModule> {
+    ErrorCode started = Success;
+
     ErrorCode ReadSamples(uint32_t, uint32_t, void*, double*) override { return Success; }
     ErrorCode BfdAiPrepare(uint32_t&, void*&) override { return Success; }
-    ErrorCode BfdAiStart() override { return Success; }
+    ErrorCode BfdAiStart() override { return started; }
     ErrorCode BfdAiGetData(uint32_t& count, void*, double*, double*, uint32_t*, DataMark*) override
     {
         count = 0;
@@ -84,6 +86,67 @@ TEST_F(Handlers, AreSentHomeAndFindTheirControlWhole)
         m_log.next();
         bench.dispose();
         EXPECT_EQ(m_log.take(0), (std::vector<int>{WarningFuncStopped, WarningFuncStopped, 4})) << event;
+    }
+}
+
+TEST_F(Handlers, AreFetchedFromAnOutputThatWaitsForItsTrigger)
+{
+    struct Outputs : FakeModule<DaqAoModule> {
+        Log<bool> runs;
+        Log<bool> stops;
+
+        ErrorCode WriteSamples(uint32_t, uint32_t, void*, double*) override { return Success; }
+        ErrorCode BfdAoPrepare(uint32_t, void*&) override { return Success; }
+        ErrorCode BfdAoRunOnce(bool) override
+        {
+            runs.add(true);
+            stops.next();
+            return WarningFuncStopped;
+        }
+        ErrorCode BfdAoStop(uint32_t) override
+        {
+            stops.add(true);
+            return Success;
+        }
+    } outputs;
+    outputs.set(CFG_FeatureChannelNumberMax, 0);
+    outputs.set(CFG_FeatureConvertClockSources, SignalInternalClock);
+    Bench bench;
+    bench.device.modules[{DaqAo, 0}] = &outputs;
+    DaqCtrlBaseImpl* const control = TDaqCtrlBase_Create(CtrlBufferedAo);
+    ASSERT_EQ(selectFake(control, bench.device), Success);
+    ASSERT_EQ(TBufferedAoCtrl_Prepare(control), Success);
+    Handler handler{[&] {
+        m_log.add(TBufferedAoCtrl_RunOnce(control));
+        m_log.add(TBufferedAoCtrl_RunOnce(control));
+    }};
+    handler.listen(control, EvtPropertyChanged);
+    bench.signal(EvtPropertyChanged);
+    outputs.runs.next();
+    TDaqCtrlBase_Dispose(control);
+    EXPECT_EQ(m_log.take(0), (std::vector<int>{WarningFuncStopped, ErrorFuncNotInited}));
+}
+
+// For the thread sanitizer.
+TEST_F(Handlers, NeverMeetAControlThatIsHalfBound)
+{
+    Handler handler;
+    Bench bench;
+    handler.react = [control = bench.control] {
+        EXPECT_EQ(channelsOf(control), 4);
+        TTrigger_setDelayCount(TWaveformAiCtrl_getTrigger(control, 0), 1);
+        TWaveformAiCtrl_Start(control);
+    };
+    handler.listen(bench.control, EvtPropertyChanged);
+    const std::jthread signaller([&](const std::stop_token& stop) {
+        while (!stop.stop_requested()) {
+            bench.signal(EvtPropertyChanged);
+            std::this_thread::yield();
+        }
+    });
+    for (int round = 0; round < 30; round++) {
+        ASSERT_EQ(selectFake(bench.control, bench.device), Success);
+        TTrigger_setDelayCount(TWaveformAiCtrl_getTrigger(bench.control, 0), round);
     }
 }
 
@@ -165,6 +228,10 @@ TEST_F(Handlers, LearnOfARemovalWhileTheyRead)
             bench.signal(EvtDeviceRemoved);
         }
         EXPECT_EQ(m_log.next(), WarningFuncStopped);
+        TWaveformAiCtrl_Stop(bench.control);
+        TWaveformAiCtrl_Release(bench.control);
+        bench.inputs.started = ErrorDeviceIoTimeOut;
+        EXPECT_EQ(TWaveformAiCtrl_Start(bench.control), ErrorDeviceIoTimeOut);
         EXPECT_EQ(readForEver(bench.control), WarningFuncStopped);
     }
 }
