@@ -319,11 +319,10 @@ TEST(CounterFeatures, GiveTheLimitsThatAreApplied)
             const std::vector<MathInterval> limits = feature<MathInterval>(open.card, range);
             ASSERT_EQ(askForSize(open.module, id) == Success, !limits.empty());
             for (const MathInterval& limit : limits) {
-                const std::pair<double, double> cases[] = {{limit.Min, 0},
-                                                           {limit.Min, -1},
-                                                           {limit.Min, NAN},
-                                                           {limit.Max, 1e300},
-                                                           {limit.Max, INFINITY}};
+                const double lowest = limit.Min;
+                const double highest = limit.Max;
+                const double cases[][2] = {
+                    {lowest, 0}, {lowest, -1}, {lowest, NAN}, {highest, 1e300}, {highest, INFINITY}};
                 for (const auto& [end, beyond] : cases) {
                     EXPECT_EQ(open.write(id, Reals(8, end)), Success);
                     const Words codes = open.sent(IOCTL_CT_SET_CFG);
