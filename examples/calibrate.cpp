@@ -42,10 +42,25 @@ bool follow(CaliSubjectImpl* subject)
     return state == CaliStateSucceeded;
 }
 
+// The modules in a chassis have a section for each channel, which is calibrated against a signal of the
+// user's.
+bool waitsForSignal(CaliSectionImpl* section)
+{
+    return std::wstring_view(TCaliSection_getDescription(section)).starts_with(L"CH#");
+}
+
 bool run(CaliSectionImpl* section)
 {
     std::printf("%ls\n", TCaliSection_getDescription(section));
+    check(TCaliSection_Prepare(section), "Preparing");
     check(TCaliSection_BatchStart(section), "Starting");
+    if (waitsForSignal(section)) {
+        std::printf("%ls\nPress Enter when it is applied.\n", TCaliSection_getInstruction(section));
+        if (std::getchar() == EOF) {
+            return false; // a run that is not terminated makes no code
+        }
+        TCaliSection_BatchTerminate(section);
+    }
     for (CaliSubjectImpl* subject : itemsOf<CaliSubjectImpl>(TCaliSection_getSubjects(section))) {
         if (!follow(subject)) {
             return false;

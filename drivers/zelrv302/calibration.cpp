@@ -113,7 +113,7 @@ ErrorCode Rv302Calibration::startAdjustment(const CaliSubject& subject, CaliCode
         return readCodes(subject, codes);
     }
     const ErrorCode result = startOutput(subject, codes);
-    if (result != Success && shown(subject.id)) {
+    if (result != Success) {
         show(subject.id, CaliStateFailed, codes);
     }
     return result;

@@ -28,7 +28,7 @@ const Case kCards[] = {
     // codes below full scale.
     {ProductKX655,   {.inputs = {2.3e-3, 6.4e-3}, .outputs = {1.1e-3, 8e-3}}, 1.3e-3},
     {ProductKX679,   {.inputs = {1.42e-4, 3.7e-4}, .outputs = {7e-5, 4.8e-4}, .amplifier = 9.5e-4}, 1e-4},
-    {ProductRV862,   {.inputs = {5e-4, -3.5e-4}, .outputs = {-2.5e-4, 5e-4}}, 6e-5},
+    {ProductRV862,   {.inputs = {2.44e-4, -7.32e-4}, .outputs = {-2.5e-4, 5e-4}}, 6e-5},
     {ProductRV302,   {.inputs = {2.5e-3, -2e-3}, .amplifier = 0.01}, 4e-4},
     {ProductRV318,   {.inputs = {2e-4, -2e-4}, .amplifier = 7e-4}, 4e-5},
     {ProductKODA214, {.inputs = kFarOff}, 1e-6},

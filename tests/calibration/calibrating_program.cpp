@@ -183,6 +183,7 @@ void CalibratingProgram::adjustByHand()
 void CalibratingProgram::adjust(CaliSectionImpl* section, CaliSubjectImpl* subject)
 {
     const double target = middleOf(TCaliSubject_getTargetRange(subject));
+    const auto meter = connectMeter(section, subject);
     uint32_t low = 0;
     uint32_t high = 0;
     TCaliSubject_AdjCodeGetRange(subject, &low, &high);
@@ -190,7 +191,7 @@ void CalibratingProgram::adjust(CaliSectionImpl* section, CaliSubjectImpl* subje
     while (low < high) {
         uint32_t middle = (low + high) / 2;
         ASSERT_EQ(TCaliSubject_ManualAdjSetCode(subject, 1, &middle), Success);
-        if (meter(section, subject) < target) {
+        if (meter() < target) {
             low = middle + 1;
         } else {
             high = middle;
@@ -201,12 +202,15 @@ void CalibratingProgram::adjust(CaliSectionImpl* section, CaliSubjectImpl* subje
 }
 
 // At the output that the texts name, or else at the reference.
-double CalibratingProgram::meter(CaliSectionImpl* section, CaliSubjectImpl* subject)
+std::function<double()> CalibratingProgram::connectMeter(CaliSectionImpl* section, CaliSubjectImpl* subject)
 {
     const std::wstring texts =
         TCaliSection_getDescription(section) + std::wstring(TCaliSubject_getDescription(subject));
     const std::optional<double> channel = numberAfter(texts, {L"analog output ", L"CH#"});
-    return channel ? m_card.module<sim::AnalogOutput>()->value(uint32_t(*channel)) : hardware().testPoints();
+    const sim::AnalogOutput* outputs = m_card.module<sim::AnalogOutput>();
+    return [this, channel, outputs] {
+        return channel ? outputs->value(uint32_t(*channel)) : hardware().testPoints();
+    };
 }
 
 std::map<std::string, double> CalibratingProgram::deviations()

@@ -3,6 +3,7 @@
 #ifndef CALIBRATING_PROGRAM_H
 #define CALIBRATING_PROGRAM_H
 
+#include <functional>
 #include <map>
 #include <string>
 
@@ -35,7 +36,7 @@ private:
     void run(CaliSectionImpl* section);
     void applySignal(CaliSectionImpl* section);
     void adjust(CaliSectionImpl* section, CaliSubjectImpl* subject);
-    double meter(CaliSectionImpl* section, CaliSubjectImpl* subject);
+    std::function<double()> connectMeter(CaliSectionImpl* section, CaliSubjectImpl* subject);
 
     double inputDeviation(int32_t channel, ValueRange range);
     double outputDeviation(int32_t channel, ValueRange range);

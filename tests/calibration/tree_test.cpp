@@ -1,4 +1,4 @@
-// The trees of the cards: their ids, texts and limits.
+// The trees of all products: their ids, texts and limits.
 #include <gmock/gmock.h>
 
 #include "tests/calibration/open_calibration.h"
@@ -35,6 +35,11 @@ TEST(Trees, ListTheirSolutionsAndSections)
         {ProductKL980UBE, {1, 2, 3},       {0x101, 0x102, 0x202, 0x302, 0x103, 0x203}},
         {ProductKL258BE,  {1, 2},          {0x101, 0x201, 0x301, 0x102}},
         {ProductKX621,    {1},             {0x101, 0x201, 0x301}},
+        {ProductRV862,    {1},             {0x101, 0x201, 0x301}},
+        {ProductRV302,    {1, 2},          {0xFF01, 0x001, 0x101, 0x201, 0x301, 0x1001, 0x1101, 0x1201, 0x1301,
+                                            0x102, 0x202}},
+        {ProductRV874,    {1},             {0x001, 0x101, 0x201, 0x301, 0x401, 0x501, 0x601, 0x701}},
+        {ProductKODA249,  {1},             {1}},
     };
     // clang-format on
     for (const auto& [product, solutions, sections] : kCases) {
@@ -46,6 +51,32 @@ TEST(Trees, ListTheirSolutionsAndSections)
             std::ranges::copy(open.sections(solution), std::back_inserter(found));
         }
         EXPECT_EQ(found, sections);
+    }
+}
+
+TEST(Trees, ListLongRowsOfSections)
+{
+    // clang-format off
+    const struct {
+        ProductId product;
+        size_t count;
+        Ids first;
+        uint32_t last;
+    } kCases[] = {
+        {ProductRV896,    24, {0x001, 0x101, 0x201}, 0x3501},
+        {ProductKODA214,  56, {0x001, 0x005, 0x101}, 0x6305},
+        {ProductKODA226, 128, {0x001, 0x005, 0x101}, 0x7705},
+        {ProductKODA238,  32, {0x001, 0x005, 0x101}, 0x1705},
+        {ProductKODA253,  80, {0x001, 0x005, 0x101}, 0x4705},
+        {ProductKODA268,  16, {0x001, 0x101, 0x201}, 0x0F01},
+    };
+    // clang-format on
+    for (const auto& [product, count, first, last] : kCases) {
+        Ids sections = OpenCalibration(product).sections(1);
+        ASSERT_EQ(sections.size(), count);
+        EXPECT_EQ(sections.back(), last);
+        sections.resize(first.size());
+        EXPECT_EQ(sections, first);
     }
 }
 
@@ -77,6 +108,17 @@ TEST(Trees, ListTheirSubjects)
         {ProductKX648,   0x201,   8, {0x201, 0x10201},                             0x70201},
         {ProductKX693,   0x201,  64, {0x201, 0x10201, 0x20201},                    0x3F0201},
         {ProductKX693L,  0x201,  32, {},                                           0x1F0201},
+        {ProductRV862,   0x101,   5, {0x101, 0x10101},                             0x40101},
+        {ProductRV862,   0x201,  16, {0x201, 0x100201, 0x200201},                  0x330201},
+        {ProductRV862,   0x301,   4, {0x301, 0x100301, 0x10301},                   0x110301},
+        {ProductRV318,   0xFF01,  1, {},                                           0x1FF01},
+        {ProductRV318,   0x1201,  2, {0x11201},                                    0x21201},
+        {ProductRV318,   0x202,   1, {},                                           0x20202},
+        {ProductRV874,   0x301,   2, {0x10301},                                    0x20301},
+        {ProductRV896,   0x3501,  2, {0x13501},                                    0x23501},
+        {ProductKODA249, 1,      48, {0, 1},                                       47},
+        {ProductKODA214, 0x6305,  1, {},                                           0x6305},
+        {ProductKODA268, 0x301,   1, {},                                           0x10301},
     };
     // clang-format on
     for (const auto& [product, section, count, first, last] : kCases) {
@@ -142,6 +184,22 @@ TEST(Trees, ComposeTheirTexts)
         {ProductKX634,   kInstruction, 0x20101,  L"Measure the voltage between TP22 and TP55 by a digital multimeter."},
         {ProductKX648,   kSubject,     0x40201,  L"# Offset calibration", V_Neg2To2},
         {ProductKX693,   kSubject,     0xB0201,  L"5 Channel gain calibration"},
+        {ProductRV862,   kSubject,     0x20101,  L"參攷電壓+2V校準", V_OMIT, LanguageTraditionalChinese},
+        {ProductRV862,   kSubject,     0x110301, L"Calibrate analog output channel 1 range #", V_Neg1To1},
+        {ProductRV862,   kTarget,      0x110301, nullptr},
+        {ProductRV302,   kSection,     0x202,    L"Bipolar Offset Calibration and Gain Calibration"},
+        {ProductRV302,   kTarget,      0x1FF01,  L"+4.999V ~ +5.001V"},
+        {ProductRV318,   kSection,     0x1201,   L"Calibrate analog output 1, range #", V_Neg5To5},
+        {ProductRV874,   kSection,     0x501,    L"Channel 5 offset and gain value calibration"},
+        {ProductRV874,   kTarget,      0x20001,  L"65519 ~ 65521"},
+        {ProductRV896,   kTarget,      0x22501,  L"19.9872 ~ 19.9876 mA"},
+        {ProductKODA249, kSubject,     17,       L"CH#1 # Gain", V_Neg5To5},
+        {ProductKODA249, kTarget,      59,       L"18.998 mA ~ 19.002 mA"},
+        {ProductKODA214, kSection,     0x6305,   L"CH#3 -12~12V Gain"},
+        {ProductKODA214, kInstruction, 0x6305,   L""},
+        {ProductKODA226, kSection,     0x3701,   L"CH#7 Pt1000 3 Wire Offset"},
+        {ProductKODA253, kSubject,     0x4205,   L"Channel2, range #, Calibrate Gain", mA_Neg20To20},
+        {ProductKODA268, kSection,     0xF01,    L"CH#3 +-2.5V Gain"},
     };
     // clang-format on
     for (const auto& [product, operation, id, text, range, language] : kCases) {
@@ -182,6 +240,12 @@ TEST(Trees, TellTheLimitsOfEachCode)
         {ProductNM527,   0x999,   0,   {0x3FFF}},
         {ProductKX606A,  0x201,   0,   {0x3FFFF, 0x3FFFF}},
         {ProductKX648,   0x201,   kUntouched, {}},
+        {ProductRV862,   0x201,   kUntouched, {}},
+        {ProductRV302,   0x20202, 0,   {255, 255}},
+        {ProductRV318,   0x20202, 0,   {255, 255, 255}},
+        {ProductKODA249, 48,      0,   {0}},
+        {ProductKODA226, 0x999,   0,   {0xFFFFFF}},
+        {ProductKODA268, 0x10101, 0,   {0xFFFFFFFF}},
     };
     // clang-format on
     for (auto [product, id, low, highs] : kCases) {
