@@ -1,0 +1,140 @@
+// The events of a buffered function. A fault of one child is a fault of all; data and the end of a run count
+// when every participant has them.
+#include <bit>
+
+#include "drivers/zelkoda/fused/buffered_function.h"
+
+namespace KodaFused {
+
+bool BufferedFunction::hasEvent(EventId id) const
+{
+    return eventOf(id) <= (m_spec.isOutput() ? OutputStopped : TransferStopped);
+}
+
+ErrorCode BufferedFunction::eventHandle(EventId id, HANDLE& handle)
+{
+    handle = nullptr;
+    if (!hasEvent(id)) {
+        return ErrorEventNotSpted;
+    }
+    OwnEvent& event = m_events[eventOf(id)];
+    if (!event) {
+        event = makeEvent();
+    }
+    if (!event) {
+        return ErrorMemoryNotEnough;
+    }
+    handle = event.get();
+    ResetEvent(handle);
+    return Success;
+}
+
+// Those that were asked for by now.
+void BufferedFunction::watchEvents()
+{
+    std::vector<DaqModule*> modules;
+    for (const Participant& participant : m_participants) {
+        modules.push_back(participant.child.module);
+    }
+    for (uint32_t event = 0; event < MostEvents; event++) {
+        if (m_events[event]) {
+            m_monitor.watch(EventId(m_spec.firstEvent + int32_t(event)), modules);
+        }
+    }
+    m_monitor.skipPast();
+    std::ranges::fill(m_signalled, 0);
+    m_monitor.start();
+}
+
+// On the monitor's thread.
+void BufferedFunction::notify(EventId id, uint32_t participant)
+{
+    const Event event = eventOf(id);
+    uint64_t& signalled = m_signalled[event];
+    signalled |= uint64_t(1) << participant;
+    if (event == DataLost || event == CacheFault || std::popcount(signalled) == std::ssize(m_participants)) {
+        signalled = 0;
+        SetEvent(m_events[event].get());
+    }
+}
+
+EventStatus BufferedFunction::statusOf(const Participant& participant, EventId id) const
+{
+    EventStatus status = {sizeof status, {}};
+    participant.child.module->EventGetStatus(id, status);
+    return status;
+}
+
+// As far as the slowest participant has come. The offset is that in the last one's ring.
+EventStatus BufferedFunction::progress(EventId id) const
+{
+    EventStatus merged = {sizeof merged, {}};
+    if (!prepared()) {
+        return merged;
+    }
+    auto& all = merged.AiDataReady;
+    uint32_t scans = UINT32_MAX / m_width;
+    all.Stopped = 1;
+    all.RecordCount = UINT32_MAX;
+    for (const Participant& participant : m_participants) {
+        const auto own = statusOf(participant, id).AiDataReady;
+        scans = std::min(scans, own.DataCount / participant.width);
+        all.DataOffset = own.DataOffset;
+        all.Stopped = all.Stopped && own.Stopped;
+        all.RecordCount = std::min(all.RecordCount, own.RecordCount);
+    }
+    all.DataCount = scans * m_width;
+    return merged;
+}
+
+ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status) const
+{
+    if (!hasEvent(id)) {
+        return ErrorEventNotSpted;
+    }
+    const Event event = eventOf(id);
+    uint32_t& word = status.General.lParam;
+    if (event == DataLost || event == CacheFault) {
+        for (const Participant& participant : m_participants) {
+            const uint32_t own = statusOf(participant, id).General.lParam;
+            word = event == DataLost ? word + own : word | own;
+        }
+    } else if (!m_spec.isOutput()) {
+        status = progress(id);
+    } else if (event == Data) {
+        status.General = progress(id).General;
+    } else {
+        const auto hasEnded = [&](const Participant& each) { return statusOf(each, id).General.lParam != 0; };
+        word = prepared() && std::ranges::all_of(m_participants, hasEnded);
+    }
+    return Success;
+}
+
+ErrorCode BufferedFunction::clearEvent(EventId id, EventStatus& status)
+{
+    if (!hasEvent(id)) {
+        return ErrorEventNotSpted;
+    }
+    const Event event = eventOf(id);
+    if (event == Data && prepared()) {
+        const uint32_t scans = status.General.lParam / m_width;
+        m_filledScans += scans;
+        acknowledge(scans, status);
+    } else if (event == DataLost || event == CacheFault) {
+        for (const Participant& participant : m_participants) {
+            participant.child.module->EventClearFlag(id, status);
+        }
+    }
+    return Success;
+}
+
+// That these scans were taken from the rings, or put into them.
+void BufferedFunction::acknowledge(uint32_t scans, EventStatus& status) const
+{
+    for (const Participant& participant : m_participants) {
+        status.General.lParam = scans * participant.width;
+        participant.child.module->EventClearFlag(m_spec.firstEvent, status);
+    }
+}
+
+} // namespace KodaFused

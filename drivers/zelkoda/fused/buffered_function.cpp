@@ -1,0 +1,114 @@
+// A buffered function from its preparation to its release.
+#include "drivers/zelkoda/fused/buffered_function.h"
+
+#include <ranges>
+
+#include "drivers/zelkoda/fused/function_group.h"
+
+namespace KodaFused {
+
+BufferedFunction::BufferedFunction(const FunctionSpec& spec, const Chassis& chassis, FunctionGroup& group)
+    : m_spec(spec)
+    , m_chassis(chassis)
+    , m_children(chassis.children(spec.type))
+    , m_group(group)
+    , m_window(m_children, spec.side)
+    , m_monitor([this](EventId id, uint32_t participant) { notify(id, participant); })
+{
+}
+
+bool BufferedFunction::anyChildIs(ControlState state) const
+{
+    return std::ranges::any_of(m_children, [&](const Child& child) { return stateOf(child) == state; });
+}
+
+ErrorCode BufferedFunction::prepare(uint32_t& count, void*& buffer)
+{
+    if (!m_chassis.writable()) {
+        return ErrorPrivilegeNotHeld;
+    }
+    const bool usedByOthers = !prepared() && (anyChildIs(Prepared) || anyChildIs(Stopped));
+    if (running() || usedByOthers) {
+        return ErrorFuncBusy;
+    }
+    m_askedCount = count;
+    m_group.withdraw(*this);
+    return prepareChildren(count, buffer);
+}
+
+ErrorCode BufferedFunction::checkPrepared() const
+{
+    if (!m_chassis.writable()) {
+        return ErrorPrivilegeNotHeld;
+    }
+    return prepared() ? Success : ErrorFuncNotInited;
+}
+
+ErrorCode BufferedFunction::checkStartable() const
+{
+    return m_chassis.writable() && running() ? ErrorFuncBusy : checkPrepared();
+}
+
+ErrorCode BufferedFunction::start(bool endless)
+{
+    if (ErrorCode refusal = checkStartable()) {
+        return refusal;
+    }
+    m_endless = endless;
+    return m_group.start(*this);
+}
+
+// It cannot wait for the end: the run may not begin before other functions are started too.
+ErrorCode BufferedFunction::runOnce(bool asynchronous)
+{
+    if (ErrorCode refusal = checkStartable()) {
+        return refusal;
+    }
+    return asynchronous ? start(false) : ErrorParamNotSpted;
+}
+
+ErrorCode BufferedFunction::stop(uint32_t action)
+{
+    if (ErrorCode refusal = checkPrepared()) {
+        return refusal;
+    }
+    m_group.stop(action);
+    return Success;
+}
+
+ErrorCode BufferedFunction::release()
+{
+    if (ErrorCode refusal = stop()) {
+        return refusal;
+    }
+    releaseChildren();
+    return Success;
+}
+
+// The lowest slot comes last: the others wait for its start.
+ErrorCode BufferedFunction::startChildren()
+{
+    if (running()) {
+        return ErrorFuncBusy;
+    }
+    m_monitor.Stop(); // so that nothing of the last run counts for this one
+    std::ranges::fill(m_signalled, 0);
+    m_monitor.start();
+    for (const Participant& participant : m_participants | std::views::reverse) {
+        if (const ErrorCode result = m_spec.calls.start(participant.child, m_endless); ZelFailed(result)) {
+            return result;
+        }
+    }
+    return Success;
+}
+
+void BufferedFunction::stopChildren(uint32_t action)
+{
+    for (const Participant& participant : m_participants) {
+        if (stateOf(participant.child) == Running) {
+            m_spec.calls.stop(participant.child, action);
+        }
+    }
+}
+
+} // namespace KodaFused

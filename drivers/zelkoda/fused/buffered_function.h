@@ -1,0 +1,148 @@
+// Clocked input or output of a fused device: one buffered operation on each child that has items in the scan.
+// Programs see whole scans, in which these children, the participants, follow each other by their slots.
+//
+// All of it is called in `Chassis::operate`, but for `notify`.
+#ifndef KODA_FUSED_BUFFERED_FUNCTION_H
+#define KODA_FUSED_BUFFERED_FUNCTION_H
+
+#include "drivers/zelkoda/fused/event_monitor.h"
+#include "drivers/zelkoda/fused/function_spec.h"
+#include "drivers/zelkoda/fused/scan_window.h"
+
+namespace KodaFused {
+
+class FunctionGroup;
+
+class BufferedFunction {
+public:
+    BufferedFunction(const FunctionSpec& spec, const Chassis& chassis, FunctionGroup& group);
+
+    // For its module
+
+    // Clock, scan and triggers; none for any other property.
+    std::optional<ErrorCode> property(const PropertyAccess& access);
+
+    ErrorCode prepare(uint32_t& count, void*& buffer);
+    ErrorCode start(bool endless = true); // an input ends as its records say
+    ErrorCode runOnce(bool asynchronous);
+    ErrorCode stop(uint32_t action = StopAtOnce);
+    ErrorCode release();
+    bool running() const { return anyChildIs(Running); } // whoever has started it
+
+    ErrorCode getData(uint32_t& count, void* raw, double* scaled, double* startTime, uint32_t* markCount);
+    ErrorCode setData(uint32_t& count, void* raw, double* scaled);
+
+    bool hasEvent(EventId id) const;
+    ErrorCode eventHandle(EventId id, HANDLE& handle);
+    ErrorCode eventStatus(EventId id, EventStatus& status) const;
+    ErrorCode clearEvent(EventId id, EventStatus& status);
+
+    // For its group
+
+    ModuleType type() const { return m_spec.type; }
+    bool hasChildren() const { return !m_children.empty(); }
+    bool prepared() const { return !m_participants.empty(); }
+
+    // Takes over what another function was set to.
+    void adoptRate(double rate);
+    void adoptTrigger(uint32_t trigger, TriggerField field, uint32_t value);
+    // Prepares the children anew, if the function is prepared and does not run.
+    void renew();
+
+    ErrorCode catchUp(); // with a renewal that was put off
+    ErrorCode startChildren();
+    void stopChildren(uint32_t action);
+
+private:
+    // Counted from the first one's id. Inputs have four.
+    enum Event : uint32_t { Data, DataLost, CacheFault, TransferStopped, OutputStopped, MostEvents };
+
+    struct Participant {
+        const Child& child;
+        uint32_t column; // in a fused scan, of its first item
+        uint32_t width;  // its items there
+        uint32_t ringLength = 0;
+        void* ring = nullptr;
+    };
+
+    struct Trigger {
+        uint32_t fields[TriggerFields] = {SignalNone, RisingEdge, 0, TriggerStarts};
+        double level = 0;
+        double hysteresis = 0;
+    };
+
+    // buffered_settings.cpp
+    std::optional<ErrorCode> clockProperty(const PropertyAccess& access);
+    std::optional<ErrorCode> scanProperty(const PropertyAccess& access);
+    std::optional<ErrorCode> triggerProperty(const PropertyAccess& access, uint32_t trigger);
+    ErrorCode clockSourceProperty(const PropertyAccess& access);
+    ErrorCode rateProperty(const PropertyAccess& access);
+    ErrorCode fieldProperty(const PropertyAccess& access, uint32_t trigger, TriggerField field);
+    ErrorCode hysteresisProperty(const PropertyAccess& access, uint32_t trigger);
+    std::vector<SignalDrop> clockSources() const;
+    double currentRate() const;
+    ErrorCode setRate(double& rate, uint32_t flags);
+    ErrorCode agreeOnRate(double& rate, uint32_t flags) const;
+    ErrorCode setField(uint32_t trigger, TriggerField field, uint32_t value);
+
+    // buffered_preparation.cpp
+    ErrorCode prepareChildren(uint32_t& count, void*& buffer);
+    ErrorCode prepareAgain();
+    ErrorCode prepareRings(uint32_t scans);
+    ErrorCode prepareRingsAlike(uint32_t scans);
+    ErrorCode refillRings();
+    void fitRateToScan();
+    void tellScan(const Participant& participant) const;
+    void tellTrigger(const Child& child, uint32_t trigger) const;
+    SignalDrop childSource(const Child& child, uint32_t trigger) const;
+    void route() const;
+    void releaseChildren();
+    uint32_t ringScans() const; // that the shortest ring holds
+
+    // buffered_function.cpp
+    ErrorCode checkPrepared() const;
+    ErrorCode checkStartable() const;
+    ControlState stateOf(const Child& child) const { return ControlState(m_spec.calls.state(child)); }
+    bool anyChildIs(ControlState state) const;
+
+    // buffered_data.cpp
+    ErrorCode checkScans(uint32_t& count, const void* data) const;
+    ErrorCode fillRing(const Participant& participant, uint32_t count, bool scaled);
+    void* reserveWork(uint32_t samples, uint32_t sampleSize);
+
+    // buffered_events.cpp
+    Event eventOf(EventId id) const { return Event(uint32_t(id) - uint32_t(m_spec.firstEvent)); }
+    EventStatus statusOf(const Participant& participant, EventId id) const;
+    EventStatus progress(EventId id) const;
+    void acknowledge(uint32_t scans, EventStatus& status) const;
+    void watchEvents();
+    void notify(EventId id, uint32_t participant);
+
+    const FunctionSpec& m_spec;
+    const Chassis& m_chassis;
+    const Children& m_children;
+    FunctionGroup& m_group;
+
+    ScanWindow m_window;
+    Trigger m_triggers[kTriggers];
+    uint32_t m_sectionSamples = 1024;
+    double m_askedRate = 1000; // these two where it keeps the rate
+    double m_rate = 1000;
+
+    // The prepared scan
+    std::vector<Participant> m_participants;
+    uint32_t m_width = 0;
+    uint32_t m_askedCount = 0;
+    uint64_t m_filledScans = 0; // of an output
+    bool m_outdated = false;    // its renewal was put off
+    bool m_endless = false;
+    std::vector<uint8_t> m_work; // one participant's samples on their way
+
+    OwnEvent m_events[MostEvents];
+    uint64_t m_signalled[MostEvents] = {}; // a bit for each participant
+    DaqEventMonitor m_monitor;
+};
+
+} // namespace KodaFused
+
+#endif

@@ -1,0 +1,91 @@
+// The open children of a fused device, and what they share through their chassis: one clock, triggers that
+// any of them may detect, and the routes on which these travel.
+#ifndef KODA_FUSED_CHASSIS_H
+#define KODA_FUSED_CHASSIS_H
+
+#include <memory>
+#include <mutex>
+
+#include "drivers/zelkoda/fused/children.h"
+#include "user/guarded.h"
+
+namespace KodaFused {
+
+constexpr uint32_t kTriggers = 2;
+
+class Chassis {
+public:
+    struct Closer {
+        void operator()(DaqDevModule* device) const { device->Close(); }
+    };
+
+    struct Slot {
+        std::unique_ptr<DaqDevModule, Closer> device;
+        int32_t number; // from 1 on
+        ProductId product;
+    };
+
+    // A channel, line or port as a trigger's source, and the signal by which its child knows it.
+    struct ItemSignal {
+        const Child* child; // null when no child has the item
+        SignalDrop own;
+    };
+
+    ErrorCode open(int32_t fusedDevice, AccessMode mode);
+
+    // Every operation of a fused device is done in this. Its lock stands above those of the children.
+    template <class Work>
+    auto operate(Work work)
+    {
+        const std::lock_guard hold(m_lock);
+        return guarded(work);
+    }
+
+    AccessMode mode() const { return m_mode; }
+    bool writable() const { return m_mode != ModeRead; }
+
+    const std::vector<Slot>& slots() const { return m_slots; }
+    // The child in the lowest slot. The others take its clock and its start.
+    DaqDevModule& master() const { return *m_slots.front().device; }
+    const Children& children(ModuleType type) const;
+    bool isMaster(ModuleType type) const;
+
+    // The rates that all children take; none when no child tells its own.
+    std::optional<MathInterval> ClockRangeQuery() const;
+    // Makes it one of these, and one that the modules with fixed rates have.
+    ErrorCode fitRate(double& rate) const;
+    // Removes those that this mix of modules cannot follow.
+    void fitClockSources(std::vector<SignalDrop>& sources) const;
+
+    // Those of all children, with their items by fused numbers.
+    std::vector<SignalDrop> TriggerSourcesQuery(uint32_t trigger) const;
+    std::optional<ItemSignal> itemOf(SignalDrop source) const; // none for other signals
+
+    // Feeds the endpoint of every child that has it.
+    void RepSourceUpdate(SignalDrop endpoint, SignalDrop source) const;
+
+private:
+    ErrorCode addAnalog(const Slot& slot, ModuleType type, Children& children);
+    void addPorts(const Slot& slot);
+    ErrorCode shareStart();
+    const Slot* find(ProductId product) const; // the first
+    SignalDrop lineFor(SignalDrop endpoint, SignalDrop source) const;
+    SignalDrop triggerLineFor(SignalDrop source) const;
+
+    std::recursive_mutex m_lock;
+    AccessMode m_mode = ModeRead;
+    std::vector<Slot> m_slots;
+    Children m_analogInputs;
+    Children m_analogOutputs;
+    Children m_ports;
+    SignalDrop m_masterStart = SignalSlotStart0;
+};
+
+// The property for the source of one of a child's endpoints; none when it lacks the endpoint.
+std::optional<PropertyId> sourceProperty(DaqDevModule& child, SignalDrop endpoint);
+// Null when the child has none of this kind.
+DaqModule* moduleOf(DaqDevModule& child, ModuleType type);
+
+} // namespace KodaFused
+
+#endif

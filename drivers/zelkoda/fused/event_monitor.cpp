@@ -1,0 +1,102 @@
+#include "drivers/zelkoda/fused/event_monitor.h"
+
+namespace KodaFused {
+
+namespace {
+
+constexpr uint32_t kLongestWait = 1000; // milliseconds; only a wake-up that got lost needs it
+
+} // namespace
+
+OwnEvent makeEvent()
+{
+    return OwnEvent(CreateEvent(nullptr, false, false, nullptr));
+}
+
+DaqEventMonitor::DaqEventMonitor(Notify notify)
+    : m_notify(std::move(notify))
+{
+}
+
+void DaqEventMonitor::watch(EventId id, std::span<DaqModule* const> children)
+{
+    size_t inWait = 1 + children.size();
+    for (const auto& [other, handles] : m_watched) {
+        inWait += other != id ? handles.size() : 0;
+    }
+    if (inWait > MAXIMUM_WAIT_OBJECTS) {
+        return;
+    }
+    std::vector<HANDLE> handles;
+    for (DaqModule* const child : children) {
+        if (child->EventGetHandle(id, handles.emplace_back()) != Success) {
+            return;
+        }
+    }
+    m_watched[id] = std::move(handles);
+}
+
+void DaqEventMonitor::skipPast() const
+{
+    for (const auto& [id, handles] : m_watched) {
+        for (const HANDLE handle : handles) {
+            ResetEvent(handle);
+        }
+    }
+}
+
+void DaqEventMonitor::start()
+{
+    if (m_watched.empty()) {
+        return;
+    }
+    if (!m_wake) {
+        m_wake = makeEvent();
+    }
+    if (m_wake) {
+        m_thread.start([this] { run(); });
+    }
+}
+
+void DaqEventMonitor::Stop()
+{
+    m_thread.askToStop();
+    if (m_thread.running()) {
+        SetEvent(m_wake.get());
+    }
+    m_thread.join();
+    for (const auto& [id, handles] : m_watched) {
+        for (uint32_t child = 0; child < handles.size(); child++) {
+            if (WaitForMultipleObjects(1, &handles[child], false, 0) == WAIT_OBJECT_0) {
+                m_notify(id, child);
+            }
+        }
+    }
+}
+
+// Of events that come together, those with lower ids are told first: a removal before the return, the last
+// data before the stop.
+void DaqEventMonitor::run() const
+{
+    std::vector<HANDLE> events;
+    std::vector<std::pair<EventId, uint32_t>> senders;
+    for (const auto& [id, handles] : m_watched) {
+        for (uint32_t child = 0; child < handles.size(); child++) {
+            events.push_back(handles[child]);
+            senders.emplace_back(id, child);
+        }
+    }
+    events.push_back(m_wake.get());
+    while (!m_thread.stopping()) {
+        const uint32_t index =
+            WaitForMultipleObjects(uint32_t(events.size()), events.data(), false, kLongestWait);
+        if (index == WAIT_FAILED) {
+            return;
+        }
+        if (index < senders.size()) {
+            m_notify(senders[index].first, senders[index].second);
+        }
+    }
+}
+
+} // namespace KodaFused

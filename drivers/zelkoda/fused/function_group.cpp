@@ -1,0 +1,98 @@
+#include "drivers/zelkoda/fused/function_group.h"
+
+namespace KodaFused {
+
+FunctionGroup::FunctionGroup(const Chassis& chassis)
+    : analogInput(kAnalogInputFunction, chassis, *this)
+    , analogOutput(kAnalogOutputFunction, chassis, *this)
+    , digitalInput(kDigitalInputFunction, chassis, *this)
+    , digitalOutput(kDigitalOutputFunction, chassis, *this)
+    , m_all{&analogInput, &analogOutput, &digitalInput, &digitalOutput}
+{
+    std::erase_if(m_all, [](const BufferedFunction* function) { return !function->hasChildren(); });
+    const auto isMaster = [&](const BufferedFunction* function) {
+        return chassis.isMaster(function->type());
+    };
+    m_byStart = m_all;
+    m_byStop = m_all;
+    std::ranges::stable_partition(m_byStart, std::not_fn(isMaster));
+    std::ranges::stable_partition(m_byStop, isMaster);
+}
+
+// A function that was started is left alone when another asks later, whether it runs or has ended.
+ErrorCode FunctionGroup::start(BufferedFunction& asking)
+{
+    m_asked.insert(&asking);
+    m_due.insert(&asking);
+    for (const BufferedFunction* function : m_all) {
+        if (function->prepared() && !m_asked.contains(function)) {
+            return Success;
+        }
+    }
+    for (BufferedFunction* function : m_all) {
+        if (ErrorCode result = m_due.contains(function) ? function->catchUp() : Success) {
+            return result;
+        }
+    }
+    for (BufferedFunction* function : m_byStart) {
+        const bool due = m_due.erase(function) != 0 && function->prepared();
+        if (ErrorCode result = due ? function->startChildren() : Success) {
+            return result;
+        }
+    }
+    return Success;
+}
+
+void FunctionGroup::withdraw(BufferedFunction& function)
+{
+    m_asked.erase(&function);
+    m_due.erase(&function);
+}
+
+// A second stop does nothing: an output may still be playing to its end.
+void FunctionGroup::stop(uint32_t action)
+{
+    if (m_asked.empty()) {
+        return;
+    }
+    m_asked.clear();
+    m_due.clear();
+    for (BufferedFunction* function : m_byStop) {
+        function->stopChildren(action);
+    }
+}
+
+void FunctionGroup::release()
+{
+    for (BufferedFunction* function : m_all) {
+        function->release();
+    }
+}
+
+void FunctionGroup::renew()
+{
+    for (BufferedFunction* function : m_all) {
+        function->renew();
+    }
+}
+
+void FunctionGroup::shareRate(const BufferedFunction& from, double rate)
+{
+    for (BufferedFunction* function : m_all) {
+        if (function != &from) {
+            function->adoptRate(rate);
+        }
+    }
+}
+
+void FunctionGroup::shareTrigger(const BufferedFunction& from, uint32_t trigger, TriggerField field,
+                                 uint32_t value)
+{
+    for (BufferedFunction* function : m_all) {
+        if (function != &from) {
+            function->adoptTrigger(trigger, field, value);
+        }
+    }
+}
+
+} // namespace KodaFused

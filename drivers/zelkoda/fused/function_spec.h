@@ -1,0 +1,74 @@
+// What tells the four buffered functions of a fused device apart: analog and digital, input and output.
+#ifndef KODA_FUSED_FUNCTION_SPEC_H
+#define KODA_FUSED_FUNCTION_SPEC_H
+
+#include "drivers/zelkoda/fused/chassis.h"
+
+namespace KodaFused {
+
+using OptionalId = std::optional<PropertyId>;
+
+// The settings of a trigger that all functions have, and keep alike.
+enum TriggerField : uint32_t { Source, Edge, Delay, Action, TriggerFields };
+
+struct TriggerIds {
+    PropertyId fields[TriggerFields];
+    PropertyId sources;
+    OptionalId level = {};
+    OptionalId hysteresis = {};
+    OptionalId highestHysteresis = {};
+};
+
+struct ClockIds {
+    PropertyId source;
+    PropertyId rate;
+    PropertyId sources;
+    PropertyId range;
+};
+
+// Children learn their part of a scan from their slice of the table; where there is none, from start and
+// count.
+struct ScanIds {
+    PropertyId start;
+    PropertyId count;
+    OptionalId table = {};
+    OptionalId sectionSamples = {}; // of all items together, so that each child gets its share
+};
+
+// The operations of a child.
+struct ChildCalls {
+    uint32_t (*state)(const Child& child);
+    ErrorCode (*prepare)(const Child& child, uint32_t& count, void*& ring);
+    ErrorCode (*start)(const Child& child, bool endless);
+    ErrorCode (*stop)(const Child& child, uint32_t action);
+    ErrorCode (*release)(const Child& child);
+    ErrorCode (*read)(const Child& child, uint32_t& count, void* raw, double* scaled,
+                      double* startTime) = nullptr;
+};
+
+struct FunctionSpec {
+    ModuleType type;
+    Side side;
+    EventId firstEvent;
+    ClockIds clock;
+    ScanIds scan;
+    TriggerIds triggers[kTriggers];
+    ChildCalls calls;
+
+    bool signedDelay = false;     // a negative count reads 0
+    bool tellsScanAtOnce = false; // and not only when it is prepared
+    bool keepsRate = false;       // it has the rate, and fits it to each scan; else its children have it
+    bool needsRingSize = false;   // its children cannot choose one
+
+    bool isOutput() const { return side == Side::Outputs; }
+};
+
+// Each stands with its module.
+extern const FunctionSpec kAnalogInputFunction;
+extern const FunctionSpec kAnalogOutputFunction;
+extern const FunctionSpec kDigitalInputFunction;
+extern const FunctionSpec kDigitalOutputFunction;
+
+} // namespace KodaFused
+
+#endif

@@ -1,0 +1,203 @@
+#include "drivers/zelkoda/fused/fused_device.h"
+
+#include "drivers/zelkoda/fused/device_events.h"
+#include "drivers/zelkoda/fused/fused_module.h"
+#include "drivers/zelkoda/fused/fusion.h"
+
+namespace KodaFused {
+
+namespace {
+
+constexpr uint32_t kEndpoints = 8;
+constexpr int32_t kPresent = 0; // among the states that the runtime reports
+
+class DaqDevImpl final : public DaqDevModule {
+public:
+    DaqDevImpl(int32_t number, std::unique_ptr<Chassis> chassis);
+
+    int32_t getNumber() override { return m_number; }
+    AccessMode getMode() override { return m_chassis->mode(); }
+    ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override;
+    ErrorCode EventGetHandle(EventId id, HANDLE& handle) override;
+    ErrorCode EventGetStatus(EventId id, EventStatus& status) override;
+    ErrorCode EventClearFlag(EventId id, EventStatus& status) override { return EventGetStatus(id, status); }
+    void Close() override;
+    ErrorCode Refresh() override;
+    ErrorCode Reset(uint32_t state) override;
+    ErrorCode GetModule(ModuleType type, uint32_t index, DaqModule*& module) override;
+    ErrorCode OnDeviceStateChanged(int32_t state) override;
+
+private:
+    ErrorCode property(const PropertyAccess& access);
+    ErrorCode description(const PropertyAccess& access) const;
+    ErrorCode setSource(uint32_t endpoint, const PropertyAccess& access);
+    void stopFunctions();
+
+    const int32_t m_number;
+    const std::unique_ptr<Chassis> m_chassis;
+    FunctionGroup m_functions;
+    const std::shared_ptr<DaqModule> m_modules[3];
+    int32_t m_state = kPresent;
+    DeviceEvents m_events;
+};
+
+DaqDevImpl::DaqDevImpl(int32_t number, std::unique_ptr<Chassis> chassis)
+    : m_number(number)
+    , m_chassis(std::move(chassis))
+    , m_functions(*m_chassis)
+    , m_modules{makeAnalogInput(*m_chassis, m_functions), makeAnalogOutput(*m_chassis, m_functions),
+                makeDigitalLines(*m_chassis, m_functions)}
+    , m_events(number, *m_chassis, [this] { stopFunctions(); })
+{
+}
+
+void DaqDevImpl::Close()
+{
+    m_events.stop();
+    m_chassis->operate([&] { m_functions.release(); });
+    delete this;
+}
+
+void DaqDevImpl::stopFunctions()
+{
+    m_chassis->operate([&] { m_functions.stop(StopAtOnce); });
+}
+
+ErrorCode DaqDevImpl::GetModule(ModuleType type, uint32_t index, DaqModule*& module)
+{
+    if (index != 0) {
+        return ErrorFuncNotSpted;
+    }
+    module = nullptr;
+    for (const auto& own : m_modules) {
+        if (own->getType() == type && !m_chassis->children(type).empty()) {
+            module = own.get();
+        }
+    }
+    return module ? Success : ErrorFuncNotSpted;
+}
+
+ErrorCode DaqDevImpl::Refresh()
+{
+    return m_chassis->operate([&] {
+        for (const Chassis::Slot& slot : m_chassis->slots()) {
+            slot.device->Refresh(); // it does something only in `ModeRead`
+        }
+        return Success;
+    });
+}
+
+// The children give up their rings, so the functions must not go on using them.
+ErrorCode DaqDevImpl::Reset(uint32_t state)
+{
+    return m_chassis->operate([&] {
+        m_functions.release();
+        ErrorCode first = Success;
+        for (const Chassis::Slot& slot : m_chassis->slots()) {
+            keepFirst(first, slot.device->Reset(state));
+        }
+        return first;
+    });
+}
+
+// A child that is back has lost its preparation.
+ErrorCode DaqDevImpl::OnDeviceStateChanged(int32_t state)
+{
+    return m_chassis->operate([&] {
+        for (const Chassis::Slot& slot : m_chassis->slots()) {
+            slot.device->OnDeviceStateChanged(state);
+        }
+        if (state == kPresent && m_state != kPresent) {
+            m_functions.renew();
+        }
+        m_state = state;
+        return Success;
+    });
+}
+
+ErrorCode DaqDevImpl::EventGetHandle(EventId id, HANDLE& handle)
+{
+    return guarded([&] { return m_events.handle(id, handle); });
+}
+
+ErrorCode DaqDevImpl::EventGetStatus(EventId id, EventStatus&)
+{
+    return id == EvtPropertyChanged ? Success : ErrorEventNotSpted;
+}
+
+ErrorCode DaqDevImpl::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
+{
+    return m_chassis->operate([&] { return property({id, size, buffer, flags}); });
+}
+
+ErrorCode DaqDevImpl::property(const PropertyAccess& access)
+{
+    DaqDevModule& master = m_chassis->master();
+    const auto passOn = [&] {
+        return master.PropAccess(access.id, access.size, access.buffer, access.flags);
+    };
+    if (const auto endpoint = uint32_t(access.id - CFG_DeviceRtEndpoint0Source); endpoint < kEndpoints) {
+        return access.reads() ? passOn() : setSource(endpoint, access);
+    }
+    switch (access.id) {
+    case CFG_Description:
+        return description(access);
+    case CFG_DeviceProductID:
+        return access.reads() ? access.answer(ProductKODAFused) : ErrorPropReadOnly;
+    case CFG_DeviceBoardID:
+        return access.reads() ? access.answer(chassisOf(ask<int32_t>(master, access.id).value_or(-1)))
+                              : ErrorPropReadOnly;
+    case CFG_DeviceDriverVersion:
+    case CFG_DeviceDllVersion:
+    case CFG_DeviceLocation:
+    case CFG_DeviceRtProgrammableSignalDirections:
+    case CFG_DeviceSignalOverallNoiseFilterBlockTime:
+        return passOn();
+    default:
+        return accessStored(DaqDevice, access);
+    }
+}
+
+ErrorCode DaqDevImpl::description(const PropertyAccess& access) const
+{
+    auto* const text = static_cast<wchar_t*>(access.buffer);
+    if (access.reads()) {
+        return DeviceGetDescription(m_number, &access.size, text);
+    }
+    return text ? DeviceSetDescription(m_number, access.size, text) : ErrorBufferIsNull;
+}
+
+// The configuration database lists the fused device's own endpoints and their sources.
+ErrorCode DaqDevImpl::setSource(uint32_t endpoint, const PropertyAccess& access)
+{
+    SignalDrop source;
+    if (ErrorCode refusal = access.take(source)) {
+        return refusal;
+    }
+    const auto sources =
+        askList<SignalDrop>(*this, PropertyId(CFG_FeatureDeviceRtEndpoint0Sources + endpoint));
+    if (!contains(sources.list, source)) {
+        return sources.result ? sources.result : ErrorPropValueNotSpted;
+    }
+    const auto endpoints = askList<SignalDrop>(*this, CFG_FeatureDeviceRtSignalEndpoints).list;
+    if (endpoint >= endpoints.size()) {
+        return ErrorPropNotSpted;
+    }
+    m_chassis->RepSourceUpdate(endpoints[endpoint], source);
+    return Success;
+}
+
+} // namespace
+
+ErrorCode fused_dev_create(int32_t deviceNumber, AccessMode mode, DaqDevModule*& device)
+{
+    device = nullptr;
+    auto chassis = std::make_unique<Chassis>();
+    if (ErrorCode result = chassis->open(deviceNumber, mode)) {
+        return result;
+    }
+    device = new DaqDevImpl(deviceNumber, std::move(chassis));
+    return Success;
+}
+
+} // namespace KodaFused
