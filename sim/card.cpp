@@ -27,6 +27,7 @@ constexpr uint64_t kBaseAddressStep = 0x100000;
 Card::Card(Place place, const Family& family, const Product& product, Clock& clock)
     : number(place.number)
     , slot(place.slot)
+    , chassis(place.chassis)
     , path("/dev/daq" + std::to_string(number))
     , family(family)
     , product(product)
@@ -79,7 +80,7 @@ void Card::powerUp()
         block.set(family.baseAddresses.offset + at,
                   kFirstBaseAddress + at / sizeof(uint64_t) * kBaseAddressStep + family.registersAt);
     }
-    m_timeBaseLine = 0;
+    m_routes.clear();
     synchronizeTime();
     for (const auto& each : m_modules) {
         each->powerUp();
@@ -150,7 +151,13 @@ uint64_t Card::ticksAt(uint64_t time) const
 double Card::routedTimeBase() const
 {
     constexpr uint32_t kChassisTimeBase = 1; // a line
-    return m_timeBaseLine == kChassisTimeBase ? 16.384e6 : 50e6;
+    return routeOf(Endpoint::TimeBase) == kChassisTimeBase ? 16.384e6 : 50e6;
+}
+
+std::optional<uint32_t> Card::routeOf(Endpoint endpoint) const
+{
+    const auto route = m_routes.find(endpoint);
+    return route != m_routes.end() ? std::optional(route->second) : std::nullopt;
 }
 
 void Card::synchronizeTime()

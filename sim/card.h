@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "sim/chassis.h"
 #include "sim/clock.h"
 #include "sim/family.h"
 #include "sim/memory.h"
@@ -22,6 +23,7 @@ struct Place {
     int32_t number; // its device number
     uint32_t boardId;
     uint32_t slot; // in the chassis, from 1 on; 0 for what needs none
+    Chassis* chassis;
 };
 
 class ZEL_EXPORT Card {
@@ -32,6 +34,7 @@ public:
 
     const int32_t number; // its device number
     const uint32_t slot;
+    Chassis* const chassis; // null for what needs none
     const std::string path;
     const Family& family;
     const Product& product;
@@ -91,6 +94,7 @@ public:
     void synchronizeTime();
     uint64_t ticksAt(uint64_t time) const; // of the card's counter
     double routedTimeBase() const;         // Hz; what a module in a chassis divides for its clocks
+    std::optional<uint32_t> routeOf(Endpoint endpoint) const; // the line that a driver has asked for
 
 private:
     friend class Kernel;
@@ -118,8 +122,8 @@ private:
     std::unique_ptr<MemoryFile> m_window;    // registers and mailbox; null for a USB module
     uint32_t m_boardId;
     bool m_present = true;
-    uint32_t m_timeBaseLine = 0; // of the chassis, which feeds the module's clocks
-    uint64_t m_signalFilter = 0; // of the chassis, as programs set it
+    std::map<Endpoint, uint32_t> m_routes; // until the next writer opens the module
+    uint64_t m_signalFilter = 0;           // of the chassis, as programs set it
     std::deque<Request> m_requests;
     std::set<uint32_t> m_refused;
     std::map<uint32_t, Answer> m_answers;

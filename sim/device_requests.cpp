@@ -14,7 +14,6 @@ namespace sim {
 namespace {
 
 constexpr uint32_t kWatchdogPatternAt = 12; // after command, time and reply
-constexpr uint32_t kTimeBaseEndpoint = 6;
 constexpr size_t kRequestsKept = 10000;
 
 void replyText(const Request& request, const std::string& text)
@@ -140,9 +139,7 @@ int Card::serve(const Request& request)
     case IOCTL_DEV_SET_PFP_DIR:
         return 0;
     case IOCTL_DEV_SET_REP_CFG: // {endpoint, line of the chassis}
-        if (request.get<uint32_t>(0) == kTimeBaseEndpoint) {
-            m_timeBaseLine = request.get<uint32_t>(4);
-        }
+        m_routes[request.get<Endpoint>(0)] = request.get<uint32_t>(4);
         return 0;
     default:
         return ENOTTY;

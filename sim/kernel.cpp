@@ -95,9 +95,12 @@ struct Kernel::Calls {
         if (isMasterAt(path)) {
             return ethercat::Master::node().open(flags);
         }
-        const Card* card = cardAt(path);
+        Card* card = cardAt(path);
         if (!card) {
             return realMachine.open(path, flags);
+        }
+        if ((flags & O_ACCMODE) == O_RDWR) {
+            card->m_routes.clear(); // its driver takes the first ones for granted
         }
         return card->m_present ? card->m_blockFile->open(flags) : fail(ENODEV);
     }
@@ -304,7 +307,7 @@ int32_t Kernel::nextNumber() const
     return int32_t(m_cards.size() + m_master.slaves().size());
 }
 
-Card& Kernel::plugIn(uint32_t productId)
+Card& Kernel::plugIn(uint32_t productId, uint32_t chassis)
 {
     const Family* family = familyOf(productId);
     if (!family) {
@@ -314,10 +317,16 @@ Card& Kernel::plugIn(uint32_t productId)
                                            [&](const Product& each) { return each.id == productId; });
 
     MachineLock lock;
-    Place place = {.number = nextNumber(), .boardId = 0, .slot = family->slot ? 1u : 0u};
-    for (const auto& other : m_cards) {
-        place.boardId += strcmp(other->product.name, product.name) == 0;
-        place.slot += family->slot && other->family.slot;
+    Place place = {.number = nextNumber(), .boardId = 0, .slot = 0, .chassis = nullptr};
+    if (family->slot) {
+        place.chassis = &m_chassis.try_emplace(chassis, m_clock).first->second;
+        place.slot = 1 + uint32_t(std::ranges::count(m_cards, place.chassis, &Card::chassis));
+        place.boardId = chassis << 4 | place.slot;
+    } else {
+        const auto isAlike = [&](const auto& other) {
+            return strcmp(other->product.name, product.name) == 0;
+        };
+        place.boardId = uint32_t(std::ranges::count_if(m_cards, isAlike));
     }
     m_cards.push_back(std::make_unique<Card>(place, *family, product, m_clock));
     addToDatabase(identityOf(*m_cards.back()), m_cards.back()->path.c_str());
@@ -343,6 +352,9 @@ void Kernel::onPause(std::function<void(uint32_t)> handler)
 void Kernel::tick()
 {
     MachineLock lock;
+    for (auto& [key, chassis] : m_chassis) {
+        chassis.tick();
+    }
     for (const auto& card : m_cards) {
         card->tick();
     }

@@ -29,9 +29,10 @@ public:
     Kernel(const Kernel&) = delete;
     Kernel& operator=(const Kernel&) = delete;
 
-    // Adds a card of a known product, with the lowest free device number, the next board id of its model and,
-    // if it needs one, the next slot of the chassis. The card lives as long as the kernel.
-    Card& plugIn(uint32_t productId);
+    // Adds a card of a known product, with the lowest free device number, and the next board id of its model.
+    // A module of the modular line goes into the next slot of the chassis with this key, and its board id
+    // tells both. The card lives as long as the kernel.
+    Card& plugIn(uint32_t productId, uint32_t chassis = 0);
     // The same for a remote module, which goes to the end of the EtherCAT master's bus.
     ethercat::Slave& hangOnBus(uint32_t productId);
     ethercat::Master& master() { return m_master; }
@@ -57,6 +58,7 @@ private:
     std::string m_folder;
     std::string m_database;
     Clock m_clock;
+    std::map<uint32_t, Chassis> m_chassis;
     std::vector<std::unique_ptr<Card>> m_cards;
     ethercat::Master m_master{m_clock};
     std::function<void(uint32_t)> m_pauseHandler;

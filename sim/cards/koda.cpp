@@ -93,7 +93,8 @@ constexpr ClockedInputModel clockedInput(uint32_t state, double (*rate)(const Me
                    .sectionLength = 36,
                    .sectionCount = 40,
                    .cycles = 44,
-                   .ringLength = 48},
+                   .ringLength = 48,
+                   .triggers = {52, 92}},
         .parameters = state - 0x88,
         .divider = {.word = 16, .lessOne = false},
         .scanRate = rate,
@@ -274,7 +275,8 @@ constexpr ClockedInputModel portInput(uint32_t state)
                     .sectionLength = 32,
                     .sectionCount = 36,
                     .cycles = 44,
-                    .ringLength = 40};
+                    .ringLength = 40,
+                    .triggers = {48, 88}};
     model.parameters = state - 0x84;
     model.divider.word = 28;
     return model;

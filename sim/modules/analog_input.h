@@ -20,6 +20,7 @@ public:
 
     // Puts a signal on a physical channel; without one it reads 0.
     void connect(uint32_t channel, Signal signal);
+    double signalAt(uint32_t channel, double seconds) const { return m_signals[channel](seconds); }
     uint32_t channels() const { return m_channels; }
     const AnalogInputModel& model() const { return m_model; }
 

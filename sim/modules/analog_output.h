@@ -64,6 +64,7 @@ private:
     void powerDown() override { clocked.powerDown(); }
     size_t argumentSize(uint32_t request, uintptr_t argument) const override;
     int serve(const Request& request) override;
+    void unmapped(const void* address, size_t length) override { clocked.unmapped(address, length); }
     void tick() override { clocked.tick(); }
     void joinBench() override;
 

@@ -54,6 +54,7 @@ void ClockedInput::powerUp()
 // A module that is pulled out takes no more samples.
 void ClockedInput::powerDown()
 {
+    leaveChassis();
     m_ring = nullptr;
     m_marks = nullptr;
 }
@@ -188,6 +189,9 @@ void ClockedInput::start()
     m_channels = m_scanOrder(parameter(layout.start), parameter(layout.count), mask);
     m_rate = scanRate();
     m_startTime = m_card.clock.now();
+    m_startSeconds = 0;
+    m_firstTick = m_card.chassis ? std::nullopt : std::optional<uint64_t>(0);
+    m_endTick.reset();
     m_dueScans = 0;
     m_scans = 0;
     m_room = 0;
@@ -221,6 +225,37 @@ void ClockedInput::start()
     openRecord();
     m_card.forgetPending(m_model.kind.overrun);
     block.set(m_model.state, Running);
+    if (m_card.chassis) {
+        m_card.chassis->arm(
+            m_card, *this, m_rate,
+            {m_model.parameters + layout.triggers[0], m_model.parameters + layout.triggers[1]});
+    }
+}
+
+void ClockedInput::clockStarts(uint64_t time, double rate, double seconds)
+{
+    m_startTime = time;
+    m_rate = rate;
+    m_startSeconds = seconds;
+}
+
+void ClockedInput::triggered(TriggerAction action, uint64_t tick)
+{
+    if (action == TriggerStops) {
+        m_endTick = tick;
+        return;
+    }
+    m_firstTick = tick;
+    m_startTime = timeOfScan(tick);
+    m_startSeconds += double(tick) / m_rate;
+    openRecord(); // for its time stamp
+}
+
+void ClockedInput::leaveChassis()
+{
+    if (m_card.chassis) {
+        m_card.chassis->disarm(*this);
+    }
 }
 
 // A clock from outside runs as fast as the driver was told.
@@ -242,6 +277,7 @@ double ClockedInput::scanRate() const
 
 void ClockedInput::stop()
 {
+    leaveChassis();
     if (m_model.stopCount) {
         const uint64_t samples = m_scans * m_channels.size();
         m_card.block.set(m_model.stopCount, uint32_t(std::min<uint64_t>(
@@ -257,6 +293,10 @@ void ClockedInput::stop()
 void ClockedInput::acquire(uint64_t scans)
 {
     MachineLock lock;
+    if (!m_firstTick) {
+        leaveChassis();
+        m_firstTick = 0;
+    }
     m_dueScans += scans;
     transfer();
     if (m_waitsForResume) {
@@ -267,9 +307,16 @@ void ClockedInput::acquire(uint64_t scans)
 // Takes the scans that are due by the clock.
 void ClockedInput::tick()
 {
-    if (m_model.state && state() == Running) {
-        m_dueScans = std::max(m_dueScans, uint64_t(double(m_card.clock.now() - m_startTime) * 1e-6 * m_rate));
-        transfer();
+    if (!m_model.state || state() != Running || !m_firstTick || m_card.clock.now() < m_startTime) {
+        return;
+    }
+    const uint64_t end = m_endTick ? *m_endTick - std::min(*m_endTick, *m_firstTick) : UINT64_MAX;
+    const auto due = uint64_t(double(m_card.clock.now() - m_startTime) * 1e-6 * m_rate);
+    m_dueScans = std::max(m_dueScans, std::min(due, end));
+    transfer();
+    if (m_scans >= end && state() == Running) {
+        closeRecord();
+        stop();
     }
 }
 
@@ -312,7 +359,7 @@ void ClockedInput::transfer()
 
 void ClockedInput::takeScan()
 {
-    const double seconds = double(m_scans) / m_rate;
+    const double seconds = m_startSeconds + double(m_scans) / m_rate;
     for (uint32_t channel : m_channels) {
         const uint32_t sample = m_sample(channel, seconds);
         memcpy(m_ring + size_t(m_position) * m_sampleSize, &sample, m_sampleSize);

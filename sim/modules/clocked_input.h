@@ -7,13 +7,14 @@
 #include <memory>
 #include <vector>
 
+#include "sim/chassis.h"
 #include "sim/module.h"
 #include "sim/modules/clocked_input_model.h"
 
 namespace sim {
 
 // The module that owns it passes its own hooks on.
-class ZEL_EXPORT ClockedInput : public Module {
+class ZEL_EXPORT ClockedInput : public Module, private Clocked {
 public:
     // `scanOrder` gives the channels of a scan by its first channel, their count and their mask, `sample`
     // what a conversion reads at a time in seconds.
@@ -23,7 +24,8 @@ public:
                  Sample sample);
 
     // Lets a running acquisition take this many scans, fewer when it ends before. The first scan sees the
-    // signals at 0 seconds, the others follow at the rate that the driver set.
+    // signals at 0 seconds, the others follow at the rate that the driver set. It does not wait for a
+    // chassis.
     void acquire(uint64_t scans);
 
     // Lets something happen that the card marks in the data, before the next scan.
@@ -50,7 +52,11 @@ private:
     int setRing(const Request& request);
     int execute(const Request& request);
 
+    void clockStarts(uint64_t time, double rate, double seconds) override;
+    void triggered(TriggerAction action, uint64_t tick) override;
+
     void start();
+    void leaveChassis();
     void stop();
     void takeScan();
     void transfer();
@@ -83,6 +89,9 @@ private:
     double m_rate = 0; // scans per second
     bool m_finite = false;
     uint64_t m_startTime = 0;
+    double m_startSeconds = 0;           // of the signals
+    std::optional<uint64_t> m_firstTick; // none while it waits for its chassis
+    std::optional<uint64_t> m_endTick;
     uint64_t m_dueScans = 0; // that the card has taken
     uint64_t m_scans = 0;    // and that have reached the ring
     uint64_t m_room = 0;     // samples that it is known to have room for

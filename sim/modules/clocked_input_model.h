@@ -38,6 +38,7 @@ struct ParameterLayout {
     int32_t sectionCount = -1;  // of a record; 0: without end
     int32_t cycles = -1;        // records; 0: without end
     int32_t ringLength = -1;    // samples
+    uint32_t triggers[2] = {};  // of a module in a chassis
 };
 
 // An entry of the table in which the kernel describes each record.

@@ -58,6 +58,16 @@ void ClockedOutput::powerUp()
     }
 }
 
+// An output whose ring is gone is no longer prepared.
+void ClockedOutput::unmapped(const void* address, size_t)
+{
+    if (address == m_ring) {
+        stop();
+        m_ring = nullptr;
+        m_card.block.set(m_model.state, Idle);
+    }
+}
+
 size_t ClockedOutput::argumentSize(uint32_t request, uintptr_t) const
 {
     if (request == m_kind.setParameters) {
@@ -153,6 +163,24 @@ void ClockedOutput::start(bool endless)
     m_samples = 0;
     m_starved = false;
     m_card.block.set(m_model.state, Running);
+    m_waitsForClock = m_card.chassis != nullptr;
+    if (m_card.chassis) {
+        const auto& [first, second] = m_model.layout.triggers;
+        m_card.chassis->arm(m_card, *this, m_rate, {m_model.parameters + first, m_model.parameters + second});
+    }
+}
+
+void ClockedOutput::clockStarts(uint64_t time, double rate, double)
+{
+    m_startTime = time;
+    m_rate = rate;
+    m_waitsForClock = false;
+}
+
+void ClockedOutput::triggered(TriggerAction action, uint64_t tick)
+{
+    std::optional<uint64_t>& known = action == TriggerStarts ? m_firstTick : m_endTick;
+    known = known.value_or(tick);
 }
 
 // The next run begins at the ring's beginning again.
@@ -160,6 +188,9 @@ void ClockedOutput::stop()
 {
     if (!isRunning()) {
         return;
+    }
+    if (m_card.chassis) {
+        m_card.chassis->disarm(*this);
     }
     rewind();
     m_card.block.set(wordOf(TransmissionStopped), uint32_t(m_samples));
@@ -193,9 +224,7 @@ void ClockedOutput::trigger(SignalDrop source, ActiveSignal edge)
             parameter(trigger + kEdge) != uint32_t(edge)) {
             continue;
         }
-        std::optional<uint64_t>& tick =
-            parameter(trigger + kAction) == TriggerStarts ? m_firstTick : m_endTick;
-        tick = tick.value_or(m_ticks + parameter(trigger + kDelay));
+        triggered(TriggerAction(parameter(trigger + kAction)), m_ticks + parameter(trigger + kDelay));
     }
 }
 
@@ -207,7 +236,7 @@ void ClockedOutput::tick()
 void ClockedOutput::playUntil(uint64_t time)
 {
     MachineLock lock;
-    if (isRunning() && time > m_startTime) {
+    if (isRunning() && !m_waitsForClock && time > m_startTime) {
         const uint64_t due = uint64_t(double(time - m_startTime) * m_rate / 1e6);
         play(due - std::min(due, m_ticks));
     }

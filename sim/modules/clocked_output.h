@@ -7,6 +7,7 @@
 #include <functional>
 #include <optional>
 
+#include "sim/chassis.h"
 #include "sim/module.h"
 #include "sim/modules/clocked_output_model.h"
 
@@ -14,7 +15,7 @@ namespace sim {
 
 class Card;
 
-class ZEL_EXPORT ClockedOutput : public Module {
+class ZEL_EXPORT ClockedOutput : public Module, private Clocked {
 public:
     // Takes each sample that is played to one of the card's channels.
     using Sink = std::function<void(uint32_t channel, uint32_t sample)>;
@@ -36,6 +37,7 @@ public:
 
     void powerUp() override;
     void powerDown() override { stop(); }
+    void unmapped(const void* address, size_t length) override;
     size_t argumentSize(uint32_t request, uintptr_t argument) const override;
     int serve(const Request& request) override;
     void tick() override;
@@ -48,6 +50,9 @@ private:
     int setRing(const Request& request);
     int execute(const Request& request);
     int waitForEnd();
+
+    void clockStarts(uint64_t time, double rate, double seconds) override;
+    void triggered(TriggerAction action, uint64_t tick) override;
 
     void start(bool endless);
     void stop();
@@ -74,6 +79,7 @@ private:
     bool m_endless = false;
     double m_rate = 0;
     uint64_t m_startTime = 0;
+    bool m_waitsForClock = false; // of its chassis
     uint64_t m_ticks = 0;
     std::optional<uint64_t> m_firstTick; // that plays a scan; none before the trigger that starts it
     std::optional<uint64_t> m_endTick;   // as a trigger that stops it has said

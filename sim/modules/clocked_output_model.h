@@ -51,14 +51,7 @@ struct ClockedOutputModel {
     bool eventsByTheirIds = false; // in that order instead
 };
 
-// A clock that divides by the divider's word.
-template <uint32_t hertz>
-double dividing(uint32_t divider, const Memory&)
-{
-    return double(hertz) / divider;
-}
-
-// One that counts from the divider's word down to 0.
+// A clock that counts from the divider's word down to 0.
 template <uint32_t hertz>
 double countingDown(uint32_t divider, const Memory&)
 {

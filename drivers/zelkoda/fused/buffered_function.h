@@ -46,8 +46,6 @@ public:
     // Takes over what another function was set to.
     void adoptRate(double rate);
     void adoptTrigger(uint32_t trigger, TriggerField field, uint32_t value);
-    // Prepares the children anew, if the function is prepared and does not run.
-    void renew();
 
     ErrorCode catchUp(); // with a renewal that was put off
     ErrorCode startChildren();
@@ -87,6 +85,7 @@ private:
 
     // buffered_preparation.cpp
     ErrorCode prepareChildren(uint32_t& count, void*& buffer);
+    void renew(); // if it is prepared and does not run
     ErrorCode prepareAgain();
     ErrorCode prepareRings(uint32_t scans);
     ErrorCode prepareRingsAlike(uint32_t scans);

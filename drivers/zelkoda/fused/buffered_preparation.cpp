@@ -195,7 +195,7 @@ void BufferedFunction::releaseChildren()
 }
 
 // ---------------------------------------------------------------------------------------------
-// Preparing anew, behind the program's back
+// Preparing anew, with a setting that was taken over from another function
 
 // An input that has ended may hold samples that are still to be read.
 void BufferedFunction::renew()

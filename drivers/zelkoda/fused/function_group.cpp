@@ -69,13 +69,6 @@ void FunctionGroup::release()
     }
 }
 
-void FunctionGroup::renew()
-{
-    for (BufferedFunction* function : m_all) {
-        function->renew();
-    }
-}
-
 void FunctionGroup::shareRate(const BufferedFunction& from, double rate)
 {
     for (BufferedFunction* function : m_all) {

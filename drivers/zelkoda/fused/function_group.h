@@ -24,7 +24,6 @@ public:
     // All functions; `action` is for the outputs.
     void stop(uint32_t action);
     void release();
-    void renew();
 
     void shareRate(const BufferedFunction& from, double rate);
     void shareTrigger(const BufferedFunction& from, uint32_t trigger, TriggerField field, uint32_t value);

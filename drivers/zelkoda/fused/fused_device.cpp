@@ -9,7 +9,6 @@ namespace KodaFused {
 namespace {
 
 constexpr uint32_t kEndpoints = 8;
-constexpr int32_t kPresent = 0; // among the states that the runtime reports
 
 class DaqDevImpl final : public DaqDevModule {
 public:
@@ -37,7 +36,6 @@ private:
     const std::unique_ptr<Chassis> m_chassis;
     FunctionGroup m_functions;
     const std::shared_ptr<DaqModule> m_modules[3];
-    int32_t m_state = kPresent;
     DeviceEvents m_events;
 };
 
@@ -100,17 +98,12 @@ ErrorCode DaqDevImpl::Reset(uint32_t state)
     });
 }
 
-// A child that is back has lost its preparation.
 ErrorCode DaqDevImpl::OnDeviceStateChanged(int32_t state)
 {
     return m_chassis->operate([&] {
         for (const Chassis::Slot& slot : m_chassis->slots()) {
             slot.device->OnDeviceStateChanged(state);
         }
-        if (state == kPresent && m_state != kPresent) {
-            m_functions.renew();
-        }
-        m_state = state;
         return Success;
     });
 }
