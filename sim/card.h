@@ -60,6 +60,7 @@ public:
     std::map<uint32_t, std::vector<uint8_t>> flash;
     bool mailboxHangs = false; // commands stay busy for ever
     bool watchdogFired = false;
+    uint64_t requestTime = 0; // microseconds that pass with each request
 
     // The requests of this number so far, the refused ones included. Once time runs by itself, programs may
     // go on for ever, and only the latest ones are kept.

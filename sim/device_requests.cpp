@@ -71,6 +71,7 @@ int Card::request(uint32_t number, uintptr_t argument)
         return EFAULT;
     }
     const Request request = {number, argument, {block, block + size}};
+    clock.advance(requestTime);
     m_requests.push_back(request);
     if (clock.running() && m_requests.size() > kRequestsKept) {
         m_requests.pop_front();
