@@ -1,0 +1,394 @@
+// Clocked input and output of a fused device, on the clock, the start and the triggers that the chassis
+// carries.
+#include "linux/ioctls.h"
+#include "tests/fusion/rack.h"
+#include "tests/support/heard_events.h"
+
+namespace {
+
+constexpr uint64_t kMillisecond = 1000;
+constexpr int32_t kPatience = 20'000; // milliseconds
+
+// It rises by 20 mV from one millisecond to the next.
+double wave(double seconds)
+{
+    return 20 * fmod(seconds, 0.25);
+}
+
+// Starting a module takes longer than a scan, so that one which does not wait for the others is ahead.
+struct SlowRack : Rack {
+    SlowRack(std::initializer_list<uint32_t> products)
+        : Rack(products)
+    {
+        for (const auto& card : kernel.cards()) {
+            card->requestTime = 3 * kMillisecond;
+            auto* const inputs = card->module<sim::AnalogInput>();
+            for (uint32_t channel = 0; inputs && channel < inputs->channels(); channel++) {
+                inputs->connect(channel, wave);
+            }
+        }
+    }
+
+    // Without sections, it has no end.
+    DaqCtrlBaseImpl* acquisition(int32_t first, int32_t channels, int32_t scans, int32_t sections = 1)
+    {
+        DaqCtrlBaseImpl* const control = open(CtrlWaveformAi);
+        DaqModule& module = *static_cast<DaqModule*>(TDaqCtrlBase_getModule(control));
+        Words ranges = readList<uint32_t>(module, CFG_VrgTypeOfChannels);
+        std::ranges::replace(ranges, mV_Neg187pt5To187pt5, V_Neg6To6);
+        EXPECT_EQ(writeList(module, CFG_VrgTypeOfChannels, ranges), Success);
+        EXPECT_EQ(TConversion_setChannelStart(TWaveformAiCtrl_getConversion(control), first), Success);
+        EXPECT_EQ(TConversion_setChannelCount(TWaveformAiCtrl_getConversion(control), channels), Success);
+        EXPECT_EQ(TRecord_setSectionLength(TWaveformAiCtrl_getRecord(control), scans), Success);
+        EXPECT_EQ(TRecord_setSectionCount(TWaveformAiCtrl_getRecord(control), sections), Success);
+        return control;
+    }
+
+    // Channels 3 and 4, or 3 alone
+    DaqCtrlBaseImpl* playback(Values volts, int32_t channels, bool endless = false)
+    {
+        DaqCtrlBaseImpl* const control = open(CtrlBufferedAo);
+        ScanChannelImpl* const scan = TBufferedAoCtrl_getScanChannel(control);
+        EXPECT_EQ(TScanChannel_setChannelStart(scan, 3), Success);
+        EXPECT_EQ(TScanChannel_setChannelCount(scan, channels), Success);
+        EXPECT_EQ(TScanChannel_setSamples(scan, int32_t(volts.size()) / channels), Success);
+        EXPECT_EQ(TScanChannel_setIntervalCount(scan, int32_t(volts.size()) / channels / 2), Success);
+        EXPECT_EQ(TBufferedAoCtrl_setStreaming(control, endless), Success);
+        EXPECT_EQ(TBufferedAoCtrl_SetData(control, sizeof(double), int32_t(volts.size()), volts.data()),
+                  Success);
+        return control;
+    }
+
+    void record(size_t slot, Values& played)
+    {
+        in<sim::AnalogOutput>(slot).watch([&played](uint32_t, double value) { played.push_back(value); });
+    }
+};
+
+Values take(DaqCtrlBaseImpl* control, int32_t count, ErrorCode expected = Success, int32_t timeout = 0)
+{
+    Values volts(size_t(count), -1);
+    EXPECT_EQ(TWaveformAiCtrl_GetData(control, sizeof(double), count, volts.data(), timeout, &count, nullptr,
+                                      nullptr, nullptr),
+              expected);
+    volts.resize(size_t(count));
+    return volts;
+}
+
+Values scansOfWave(uint32_t first, uint32_t scans, size_t channels, double rate = 1000)
+{
+    Values volts;
+    for (uint32_t scan = first; scan < first + scans; scan++) {
+        volts.insert(volts.end(), channels, wave(scan / rate));
+    }
+    return volts;
+}
+
+TEST(FusedAcquisition, DeliversOneWaveAlikeFromAllModules)
+{
+    HeardEvents<BfdAiEventArgs> stops;
+    SlowRack rack({ProductKODA214, ProductKODA238, ProductKODA238});
+    DaqCtrlBaseImpl* const control = rack.acquisition(2, 11, 100);
+    EXPECT_EQ(TConversion_setClockRate(TWaveformAiCtrl_getConversion(control), 4000), Success);
+    stops.listen(control, EvtBufferedAiStopped);
+    for (int run = 0; run < 2; run++) {
+        ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
+        rack.kernel.advance(50 * kMillisecond);
+        EXPECT_EQ(stops.next().Count, 1100);
+        EXPECT_THAT(take(control, 1100), areNear(scansOfWave(0, 100, 11, 4000)));
+    }
+}
+
+TEST(FusedAcquisition, GoesOnWithoutEndInTheOrderOfItsChannels)
+{
+    SlowRack rack({ProductKODA238, ProductKODA238, ProductKODA238});
+    rack.in<sim::AnalogInput>(1).connect(2, sim::constant(-1));
+    rack.in<sim::AnalogInput>(3).connect(6, sim::constant(-2));
+    DaqCtrlBaseImpl* const control = rack.acquisition(0, 1, 50, 0);
+    int8_t map[24] = {};
+    map[2] = map[17] = map[22] = 1;
+    EXPECT_EQ(TConversion_setChannelMap(TWaveformAiCtrl_getConversion(control), 24, map), Success);
+    ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
+    EXPECT_THAT(rack.slot(2).requests(IOCTL_FAI_EXEC), testing::IsEmpty());
+    for (uint32_t scan = 0; scan < 20'000; scan += 200) {
+        rack.kernel.advance(200 * kMillisecond);
+        const Values volts = take(control, 600, Success, kPatience);
+        ASSERT_THAT(Values(volts.begin() + 3, volts.begin() + 6),
+                    areNear({-1, wave((scan + 1) / 1000.0), -2}));
+    }
+    rack.kernel.advance(50 * kMillisecond);
+    EXPECT_THAT(take(control, 2, ErrorBufferTooSmall), testing::IsEmpty());
+    EXPECT_EQ(take(control, 10, WarningFuncTimeout).size(), 9u);
+    EXPECT_EQ(TWaveformAiCtrl_Stop(control), Success);
+}
+
+// Each module would see its own channel 1 pass the level at another time.
+TEST(FusedAcquisition, StartsAndStopsEverywhereByOneModulesChannels)
+{
+    for (const uint32_t detector : {0, 1}) {
+        SlowRack rack({ProductKODA214, ProductKODA214, ProductKODA161});
+        rack.in<sim::AnalogInput>(2 - detector).connect(1, sim::square(-3, 3, 100));
+        rack.in<sim::DigitalLines>(3).connect(1, [](double seconds) { return seconds > 0.0795 ? 4 : 0; });
+        DaqCtrlBaseImpl* const control = rack.acquisition(3, 2, 10, 0);
+        DaqCtrlBaseImpl* const lines = rack.open(CtrlBufferedDi);
+        TriggerImpl* const start = TWaveformAiCtrl_getTrigger(control, 0);
+        EXPECT_EQ(TTrigger_setSource(start, SignalAnalogInput0 + (4 * detector + 1)), Success);
+        EXPECT_EQ(TTrigger_setLevel(start, 0.99), Success);
+        TriggerImpl* const stop = TBufferedDiCtrl_getTrigger(lines, 1);
+        EXPECT_EQ(TTrigger_setSource(stop, SignalDigitalInput0 + 10), Success);
+        EXPECT_EQ(TTrigger_setAction(stop, TriggerStops), Success);
+        ASSERT_EQ(TBufferedDiCtrl_Start(lines), Success); // it runs, alone so far
+        ASSERT_EQ(TBufferedDiCtrl_Stop(lines), Success);
+
+        ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
+        ASSERT_EQ(TBufferedDiCtrl_Start(lines), Success);
+        rack.kernel.advance(40 * kMillisecond);
+        EXPECT_THAT(take(control, 2, WarningFuncTimeout), testing::IsEmpty());
+        rack.kernel.advance(100 * kMillisecond);
+        EXPECT_THAT(take(control, 100, WarningFuncStopped), areNear(scansOfWave(50, 30, 2)));
+    }
+}
+
+TEST(FusedAcquisition, EndsARecordWhenAllModulesHave)
+{
+    Rack rack({ProductKODA238, ProductKODA238});
+    DaqAiModule& inputs = rack.inputs();
+    writeProperty(inputs, CFG_ScanChannelStart, 7);
+    writeProperty(inputs, CFG_ScanChannelCount, 3);
+    writeProperty(inputs, CFG_RecordSectionLength, 10);
+    writeProperty(inputs, CFG_RecordSectionCount, 1);
+    writeProperty(inputs, CFG_RecordCycles, 2);
+    uint32_t count = 301;
+    void* buffer = nullptr;
+    ASSERT_EQ(inputs.BfdAiPrepare(count, buffer), Success);
+    EXPECT_EQ(count, 300u);
+    writeProperty(inputs, CFG_ScanChannelCount, 0); // the prepared scan stays
+    ASSERT_EQ(inputs.BfdAiStart(), Success);
+    const auto read = [&](uint32_t first, uint32_t second) {
+        rack.in<sim::AnalogInput>(1).clocked.acquire(first);
+        rack.in<sim::AnalogInput>(2).clocked.acquire(second);
+        Words raw(100);
+        count = 0xC0000000; // more than there can be
+        const ErrorCode result = inputs.BfdAiGetData(count, raw.data(), nullptr, nullptr, nullptr, nullptr);
+        return std::pair(result, count);
+    };
+    EXPECT_EQ(read(4, 10), std::pair(Success, 12u));
+    EXPECT_EQ(read(6, 0), std::pair(WarningRecordEnd, 30u));
+}
+
+TEST(FusedPlayback, GoesRoundItsRingsAndAsksForMore)
+{
+    Values first;
+    Values second;
+    SlowRack rack({ProductKODA249, ProductKODA249});
+    DaqCtrlBaseImpl* const control = rack.playback({1, 4, 2, 3, 3, 2, 4, 1}, 2, true);
+    rack.record(1, first);
+    rack.record(2, second);
+    ASSERT_EQ(TBufferedAoCtrl_Start(control), Success);
+    rack.kernel.advance(3 * kMillisecond);
+    int32_t room = 0;
+    int32_t offset = 0;
+    TBufferedAoCtrl_GetBufferStatus(control, &room, &offset);
+    EXPECT_EQ(room, 6);
+    Values more = {0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 9};
+    EXPECT_EQ(TBufferedAoCtrl_SetData(control, sizeof(double), 7, more.data()), Success);
+    rack.kernel.advance(3 * kMillisecond);
+    EXPECT_EQ(TBufferedAoCtrl_SetData(control, sizeof(double), 4, more.data()), Success); // over the end
+    rack.kernel.advance(3 * kMillisecond);
+    EXPECT_THAT(first, areNear({1, 2, 3, 4, 0.1, 0.3, 0.5, 0.1, 0.3}));
+    EXPECT_THAT(second, areNear({4, 3, 2, 1, 0.2, 0.4, 0.6, 0.2, 0.4}));
+    EXPECT_EQ(TBufferedAoCtrl_SetData(control, sizeof(double), 1, more.data()), ErrorBufferTooSmall);
+}
+
+TEST(FusedFunctions, StartWhenAllHaveAskedAndStopTogether)
+{
+    Values played;
+    SlowRack rack({ProductKODA249, ProductKODA238, ProductKODA238});
+    DaqCtrlBaseImpl* const inputs = rack.acquisition(7, 2, 4, 0);
+    DaqCtrlBaseImpl* const outputs = rack.playback({1, 2, 3, 4}, 1, true);
+    rack.record(1, played);
+    // This prepares the outputs again, which keep their data.
+    EXPECT_EQ(TConversion_setClockRate(TWaveformAiCtrl_getConversion(inputs), 500), Success);
+    ASSERT_EQ(TWaveformAiCtrl_Prepare(inputs), Success);
+    ASSERT_EQ(TBufferedAoCtrl_Start(outputs), Success);
+    rack.kernel.advance(500 * kMillisecond);
+    EXPECT_THAT(played, testing::IsEmpty());
+
+    ASSERT_EQ(TWaveformAiCtrl_Start(inputs), Success);
+    rack.kernel.advance(8 * kMillisecond + 1);
+    EXPECT_THAT(played, areNear({1, 2, 3, 4}));
+    EXPECT_THAT(take(inputs, 8), areNear(scansOfWave(0, 4, 2, 500)));
+    EXPECT_EQ(TWaveformAiCtrl_Stop(inputs), Success);
+    EXPECT_EQ(TDaqCtrlBase_getState(outputs), Stopped);
+}
+
+TEST(FusedFunctions, LeaveEachOtherAloneOnceStarted)
+{
+    Values played;
+    SlowRack rack({ProductKODA238, ProductKODA249});
+    DaqCtrlBaseImpl* const inputs = rack.acquisition(0, 1, 10);
+    ASSERT_EQ(TWaveformAiCtrl_Start(inputs), Success);
+    DaqCtrlBaseImpl* const outputs = rack.playback({1, 2}, 1);
+    rack.kernel.advance(20 * kMillisecond);
+
+    // The input has ended: neither a new rate nor the output's start takes its samples.
+    EXPECT_EQ(TConvertClock_setRate(TBufferedAoCtrl_getConvertClock(outputs), 500), Success);
+    Values volts = {3, 4};
+    EXPECT_EQ(TBufferedAoCtrl_Prepare(outputs), Success);
+    EXPECT_EQ(TBufferedAoCtrl_SetData(outputs, sizeof(double), 2, volts.data()), Success);
+    rack.record(2, played);
+    ASSERT_EQ(TBufferedAoCtrl_Start(outputs), Success);
+    rack.kernel.advance(200 * kMillisecond);
+    EXPECT_THAT(played, areNear(volts));
+    EXPECT_THAT(take(inputs, 10), areNear(scansOfWave(0, 10, 1)));
+
+    ASSERT_EQ(TWaveformAiCtrl_Start(inputs), Success);
+    rack.kernel.advance(30 * kMillisecond);
+    EXPECT_THAT(take(inputs, 10), areNear(scansOfWave(0, 10, 1, 500)));
+}
+
+TEST(FusedPorts, AreScannedAndPlayedTogether)
+{
+    HeardEvents<BfdDoEventArgs> stops;
+    SlowRack rack({ProductKODA185, ProductKODA161, ProductKODA161, ProductKODA161});
+    for (const size_t slot : {3, 4}) {
+        for (const uint32_t port : {0, 1}) {
+            rack.in<sim::DigitalLines>(slot).connect(
+                port, [=](double seconds) { return uint8_t(lround(seconds * 500) + 100 * port); });
+        }
+    }
+    DaqCtrlBaseImpl* const inputs = rack.open(CtrlBufferedDi);
+    DaqCtrlBaseImpl* const outputs = rack.open(CtrlBufferedDo);
+    stops.listen(outputs, EvtBufferedDoStopped);
+    for (const auto& [scan, first] : {std::pair(TBufferedDiCtrl_getScanPort(inputs), 5),
+                                      std::pair(TBufferedDoCtrl_getScanPort(outputs), 1)}) {
+        EXPECT_EQ(TScanPort_setPortStart(scan, first), Success);
+        EXPECT_EQ(TScanPort_setPortCount(scan, 3), Success);
+        EXPECT_EQ(TScanPort_setSectionLength(scan, 4), Success);
+        EXPECT_EQ(TScanPort_setSectionCount(scan, 1), Success);
+    }
+    EXPECT_EQ(TConvertClock_setRate(TBufferedDiCtrl_getConvertClock(inputs), 2000),
+              WarningPropValueOutOfRange);
+    Bytes data = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
+    ASSERT_EQ(TBufferedDoCtrl_SetData(outputs, 12, data.data()), Success);
+    Bytes played[2];
+    for (const size_t slot : {1, 2}) {
+        rack.in<sim::ClockedPortOutput>(slot).onOutput = [&, slot](uint32_t port) {
+            played[slot - 1].push_back(rack.in<sim::DigitalLines>(slot).outputs(port));
+        };
+    }
+    ASSERT_EQ(TBufferedDiCtrl_Start(inputs), Success);
+    ASSERT_EQ(TBufferedDoCtrl_Start(outputs), Success);
+    rack.kernel.advance(100 * kMillisecond);
+    stops.next();
+    EXPECT_THAT(played[0], ElementsAre(1, 4, 7, 10));
+    EXPECT_THAT(played[1], ElementsAre(2, 3, 5, 6, 8, 9, 11, 12));
+    EXPECT_EQ(TBufferedDiCtrl_GetData(inputs, 12, data.data(), 0, nullptr, nullptr, nullptr, nullptr),
+              Success);
+    EXPECT_THAT(data, ElementsAre(100, 0, 100, 101, 1, 101, 102, 2, 102, 103, 3, 103));
+}
+
+TEST(FusedPorts, StreamOnRingsOfOneLengthWhenALineOfTheChassisStartsThem)
+{
+    Rack rack({ProductKODA161, ProductKODA161});
+    DaqDioModule& ports = rack.ports();
+    writeProperty(ports, CFG_DoScanPortStart, 1);
+    writeProperty(ports, CFG_DoScanPortCount, 3);
+    writeProperty(ports, CFG_DoTriggerSource, SignalChassisLine0);
+    uint32_t count = 0;
+    void* buffer = nullptr;
+    ASSERT_EQ(ports.BfdDoPrepare(count, buffer), Success);
+    Bytes data(count + 30, 7);
+    const uint32_t ring = std::exchange(count, count + 30);
+    EXPECT_EQ(ports.BfdDoSetData(count, data.data()), Success);
+    EXPECT_EQ(count, ring);
+    EXPECT_EQ(ports.BfdDoRunOnce(false), ErrorParamNotSpted);
+
+    ASSERT_EQ(ports.BfdDoRun(), Success);
+    EXPECT_EQ(ports.DoWriteBit(0, 0, 1), ErrorFuncBusy);
+    rack.kernel.advance(10 * kMillisecond);
+    EXPECT_EQ(rack.in<sim::DigitalLines>(2).outputs(1), 0);
+    rack.slot(1).chassis->edge(SignalChassisLine0, RisingEdge);
+    for (int round = 0; round < 5; round++) {
+        rack.kernel.advance(ring / 3 * kMillisecond / 2);
+        EXPECT_EQ(rack.in<sim::DigitalLines>(1).outputs(1), 7);
+        EXPECT_EQ(rack.in<sim::DigitalLines>(2).outputs(1), 7);
+    }
+}
+
+TEST(FusedFunctions, TellOfDataWhenAllHaveThemAndOfAnyChildsFault)
+{
+    Rack rack({ProductKODA238, ProductKODA238});
+    DaqAiModule& inputs = rack.inputs();
+    HANDLE ready = nullptr;
+    HANDLE overflow = nullptr;
+    EXPECT_EQ(inputs.EventGetHandle(EvtBufferedAiBurnOut, ready), ErrorEventNotSpted);
+    ASSERT_EQ(inputs.EventGetHandle(EvtBufferedAiDataReady, ready), Success);
+    ASSERT_EQ(inputs.EventGetHandle(EvtBufferedAiCacheOverflow, overflow), Success);
+    writeProperty(inputs, CFG_ScanChannelCount, 10);
+    writeProperty(inputs, CFG_RecordSectionLength, 10);
+    uint32_t count = 1000;
+    void* buffer = nullptr;
+    ASSERT_EQ(inputs.BfdAiPrepare(count, buffer), Success);
+    ASSERT_EQ(inputs.BfdAiStart(), Success);
+
+    rack.in<sim::AnalogInput>(1).clocked.acquire(30);
+    rack.slot(2).signal(EvtBufferedAiCacheOverflow);
+    EXPECT_EQ(WaitForMultipleObjects(1, &overflow, false, kPatience), WAIT_OBJECT_0);
+    EXPECT_EQ(WaitForMultipleObjects(1, &ready, false, 0), WAIT_TIMEOUT);
+    for (const uint32_t samples : {100, 200}) {
+        rack.in<sim::AnalogInput>(2).clocked.acquire(10);
+        EventStatus status = {sizeof status, {}};
+        EXPECT_EQ(inputs.EventGetStatus(EvtBufferedAiDataReady, status), Success);
+        EXPECT_EQ(status.AiDataReady.DataCount, samples);
+    }
+    EXPECT_EQ(WaitForMultipleObjects(1, &ready, false, kPatience), WAIT_OBJECT_0);
+}
+
+TEST(FusedFunctions, LeaveNoChildPreparedWhenTheyFail)
+{
+    Rack rack({ProductKODA249, ProductKODA249});
+    DaqAoModule& outputs = rack.outputs();
+    const OpenDevice first(rack.slot(1), ModeRead);
+    writeProperty(outputs, CFG_ScanChannelCount, 8);
+    void* buffer = nullptr;
+    Words raw(8);
+    uint32_t count = 8;
+    EXPECT_EQ(outputs.BfdAoPrepare(7, buffer), ErrorParamOutOfRange);
+    ASSERT_EQ(outputs.BfdAoPrepare(8, buffer), Success);
+    EXPECT_EQ(OpenDevice("zelkoda", rack.fused, ModeWrite).module<DaqAoModule>()->BfdAoPrepare(8, buffer),
+              ErrorFuncBusy);
+    EXPECT_EQ(rack.device()->Reset(1), Success);
+    EXPECT_EQ(outputs.BfdAoSetData(count, raw.data(), nullptr), ErrorFuncNotInited);
+
+    rack.slot(2).refuse(IOCTL_FAO_SET_BUFFER);
+    EXPECT_EQ(outputs.BfdAoPrepare(8, buffer), ErrorMemoryNotEnough);
+    EXPECT_EQ(first.module<DaqAoModule>()->BfdAoGetState(), uint32_t(Idle));
+    EXPECT_EQ(outputs.BfdAoRun(), ErrorFuncNotInited);
+}
+
+TEST(FusedDevice, StopsWhenAChildIsUnpluggedAndWorksWhenAllAreBack)
+{
+    HeardEvents<DeviceEventArgs> heard;
+    SlowRack rack({ProductKODA238, ProductKODA238, ProductKODA238});
+    const OpenDevice first(rack.slot(1), ModeRead);
+    DaqCtrlBaseImpl* const control = rack.acquisition(0, 24, 10, 0);
+    heard.listen(control, EvtDeviceRemoved);
+    heard.listen(control, EvtDeviceReconnected);
+    ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
+    rack.kernel.advance(5 * kMillisecond);
+
+    for (const size_t slot : {2, 3}) {
+        rack.slot(slot).unplug();
+        EXPECT_EQ(heard.next().Id, EvtDeviceRemoved);
+        EXPECT_EQ(first.module<DaqAiModule>()->BfdAiGetState(), uint32_t(Stopped));
+    }
+    rack.slot(3).replug();
+    rack.slot(2).replug();
+    EXPECT_EQ(heard.next().Id, EvtDeviceReconnected);
+    ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
+    rack.kernel.advance(20 * kMillisecond + 1);
+    EXPECT_THAT(take(control, 20 * 24), areNear(scansOfWave(0, 20, 24)));
+}
+
+} // namespace
