@@ -106,7 +106,7 @@ void Chassis::tick()
 // The module looks at the sources of its triggers with each tick of its clock.
 void Chassis::watch(Run& run)
 {
-    const auto due = uint64_t(double(m_clock.now() - *run.startTime) * 1e-6 * run.rate);
+    const auto due = uint64_t(double(m_clock.now() - *run.startTime) * run.rate / 1e6);
     for (; run.watchedTicks < due; run.watchedTicks++) {
         const uint64_t tick = run.watchedTicks + 1;
         for (const Trigger& trigger : run.triggers) {

@@ -311,7 +311,7 @@ void ClockedInput::tick()
         return;
     }
     const uint64_t end = m_endTick ? *m_endTick - std::min(*m_endTick, *m_firstTick) : UINT64_MAX;
-    const auto due = uint64_t(double(m_card.clock.now() - m_startTime) * 1e-6 * m_rate);
+    const auto due = uint64_t(double(m_card.clock.now() - m_startTime) * m_rate / 1e6);
     m_dueScans = std::max(m_dueScans, std::min(due, end));
     transfer();
     if (m_scans >= end && state() == Running) {

@@ -65,10 +65,10 @@ struct SlowRack : Rack {
     }
 };
 
-Values take(DaqCtrlBaseImpl* control, int32_t count, ErrorCode expected = Success, int32_t timeout = 0)
+Values take(DaqCtrlBaseImpl* control, int32_t count, ErrorCode expected = Success)
 {
     Values volts(size_t(count), -1);
-    EXPECT_EQ(TWaveformAiCtrl_GetData(control, sizeof(double), count, volts.data(), timeout, &count, nullptr,
+    EXPECT_EQ(TWaveformAiCtrl_GetData(control, sizeof(double), count, volts.data(), 0, &count, nullptr,
                                       nullptr, nullptr),
               expected);
     volts.resize(size_t(count));
@@ -112,7 +112,7 @@ TEST(FusedAcquisition, GoesOnWithoutEndInTheOrderOfItsChannels)
     EXPECT_THAT(rack.slot(2).requests(IOCTL_FAI_EXEC), testing::IsEmpty());
     for (uint32_t scan = 0; scan < 20'000; scan += 200) {
         rack.kernel.advance(200 * kMillisecond);
-        const Values volts = take(control, 600, Success, kPatience);
+        const Values volts = take(control, 600);
         ASSERT_THAT(Values(volts.begin() + 3, volts.begin() + 6),
                     areNear({-1, wave((scan + 1) / 1000.0), -2}));
     }
@@ -137,8 +137,7 @@ TEST(FusedAcquisition, StartsAndStopsEverywhereByOneModulesChannels)
         TriggerImpl* const stop = TBufferedDiCtrl_getTrigger(lines, 1);
         EXPECT_EQ(TTrigger_setSource(stop, SignalDigitalInput0 + 10), Success);
         EXPECT_EQ(TTrigger_setAction(stop, TriggerStops), Success);
-        ASSERT_EQ(TBufferedDiCtrl_Start(lines), Success); // it runs, alone so far
-        ASSERT_EQ(TBufferedDiCtrl_Stop(lines), Success);
+        ASSERT_EQ(TBufferedDiCtrl_Prepare(lines), Success);
 
         ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
         ASSERT_EQ(TBufferedDiCtrl_Start(lines), Success);
@@ -215,7 +214,7 @@ TEST(FusedFunctions, StartWhenAllHaveAskedAndStopTogether)
     EXPECT_THAT(played, testing::IsEmpty());
 
     ASSERT_EQ(TWaveformAiCtrl_Start(inputs), Success);
-    rack.kernel.advance(8 * kMillisecond + 1);
+    rack.kernel.advance(8 * kMillisecond);
     EXPECT_THAT(played, areNear({1, 2, 3, 4}));
     EXPECT_THAT(take(inputs, 8), areNear(scansOfWave(0, 4, 2, 500)));
     EXPECT_EQ(TWaveformAiCtrl_Stop(inputs), Success);
@@ -387,7 +386,7 @@ TEST(FusedDevice, StopsWhenAChildIsUnpluggedAndWorksWhenAllAreBack)
     rack.slot(2).replug();
     EXPECT_EQ(heard.next().Id, EvtDeviceReconnected);
     ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
-    rack.kernel.advance(20 * kMillisecond + 1);
+    rack.kernel.advance(20 * kMillisecond);
     EXPECT_THAT(take(control, 20 * 24), areNear(scansOfWave(0, 20, 24)));
 }
 

@@ -66,9 +66,9 @@ ErrorCode BufferedFunction::prepareRings(uint32_t scans)
         }
         participant.ringLength = scans * participant.width;
         const ErrorCode result = m_spec.calls.prepare(child, participant.ringLength, participant.ring);
-        if (ZelFailed(result)) {
+        if (ZelFailed(result) || participant.ringLength < participant.width) {
             releaseChildren();
-            return result;
+            return ZelFailed(result) ? result : ErrorParamOutOfRange;
         }
         if (m_spec.keepsRate) {
             m_rate = fmin(m_rate, ask<double>(*child.module, m_spec.clock.rate).value_or(m_rate));
@@ -83,7 +83,9 @@ ErrorCode BufferedFunction::prepareRingsAlike(uint32_t scans)
     if (ErrorCode result = prepareRings(scans)) {
         return result;
     }
-    return ringScans() != scans ? prepareRings(ringScans()) : Success;
+    const uint32_t least = ringScans();
+    const auto isLonger = [&](const Participant& each) { return each.ringLength != least * each.width; };
+    return std::ranges::any_of(m_participants, isLonger) ? prepareRings(least) : Success;
 }
 
 uint32_t BufferedFunction::ringScans() const
