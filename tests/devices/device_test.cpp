@@ -200,7 +200,8 @@ TEST(Devices, TellWhatTheyAre)
         ASSERT_EQ(opened.result, Success);
         DaqDevModule& device = *opened.get();
 
-        EXPECT_EQ(readText(device, CFG_Description), toWide(card.product.name) + L",BID#0");
+        EXPECT_EQ(readText(device, CFG_Description),
+                  toWide(card.product.name) + L",BID#" + std::to_wstring(card.slot));
         EXPECT_EQ(readProperty<uint32_t>(device, CFG_DeviceProductID), card.product.id);
         EXPECT_EQ(readProperty<uint32_t>(device, CFG_DeviceBoardID), 5u);
         EXPECT_EQ(readText(device, CFG_DeviceBoardVersion), L"1 02-3");

@@ -162,7 +162,7 @@ TEST(UsbModules, GoOnAfterTheyWereUnplugged)
 
             card.replug();
             EXPECT_EQ(device.OnDeviceStateChanged(kBack), Success);
-            EXPECT_EQ(readProperty<uint32_t>(device, CFG_DeviceBoardID), 0u); // as it is now
+            EXPECT_EQ(readProperty<uint32_t>(device, CFG_DeviceBoardID), card.slot); // as it is now
             EXPECT_EQ(readText(device, CFG_DeviceLocation), L"Slot 0");
             EXPECT_EQ(bytesAt(card, 0, card.family.blockSize), expected);
             card.signal(EvtPropertyChanged);
