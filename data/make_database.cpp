@@ -168,7 +168,7 @@ void addProperties(const fs::path& header, const fs::path& lists)
     }
 }
 
-// Numbers may stand in the files by their names in the public header.
+// Numbers may stand in the files by their names in the public headers.
 class Numbers {
 public:
     explicit Numbers(std::initializer_list<fs::path> headers)
@@ -426,7 +426,8 @@ void fill(const fs::path& data, const fs::path& headers)
             run(statement);
         }
     }
-    const Numbers number({headers / "zelkctrl.h", headers / "product_id.h"});
+    const Numbers number({headers / "product_id.h", headers / "zelk_enums.h", headers / "zelk_events.h",
+                          headers / "zelk_ranges.h", headers / "zelk_records.h", headers / "zelk_results.h"});
     addProperties(headers / "property_id.h", data / "properties.txt");
     addValueRanges(data / "value_ranges.txt", number);
     addTexts(data / "texts.txt", number);

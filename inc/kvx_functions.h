@@ -1,8 +1,13 @@
-// The functions that work on device and module handles: one call for each operation of a driver.
+// The functions that work on device and module handles: one call for each operation of a driver, without the
+// states, waits and handlers of a control. Also those that fill the device table.
 //
 // `KvxDeviceOpen` hands out a device, `KvxDeviceGetModuleHandle` its function modules. Both stay valid until
 // the device is closed as often as it was opened; then, and for a null handle or one of another kind, the
-// functions answer `ErrorHandleNotValid`.
+// functions answer `ErrorHandleNotValid`. A pointer that is missing answers `ErrorBufferIsNull`, and an
+// operation that the module doesn't have `ErrorFuncNotSpted`.
+//
+// Settings are properties: see `KvxPropertyRead` and `KvxPropertyWrite` in zelk_device.h. Units, samples and
+// the ranges of channels are as for the controls.
 #ifndef KVX_FUNCTIONS_H
 #define KVX_FUNCTIONS_H
 
@@ -10,152 +15,228 @@
 
 #include "zelkctrl.h"
 
-#define KVX_API ZEL_EXTERN_C ZEL_EXPORT
-
 // ---------------------------------------------------------------------------------------------
 // Devices
 
-// All callers that open a device for reading share it, and all that open it for writing.
-KVX_API ErrorCode KvxDeviceOpen(int32_t deviceNumber, AccessMode mode, void** device);
-KVX_API ErrorCode KvxDeviceClose(void* device);
-KVX_API ErrorCode KvxDeviceGetModuleHandle(void* device, ModuleType type, uint32_t index, void** module);
-KVX_API ErrorCode KvxDeviceRefreshProperties(void* device);
-KVX_API ErrorCode KvxDeviceReset(void* device, uint32_t state);
-KVX_API ErrorCode KvxDeviceShowConfigDialogBox(void* device, ...); // there is none
+// Within a process, all callers that open a device for reading share it, and all that open it for writing.
+// `ModeWriteWithReset` also resets a device that is open already. `*device` is null after a failure.
+ZEL_API ErrorCode KvxDeviceOpen(int32_t deviceNumber, AccessMode mode, void** device);
+ZEL_API ErrorCode KvxDeviceClose(void* device);
 
-KVX_API ErrorCode KvxDevicePrivateRegionRead(void* device, uint32_t signature, uint32_t length,
+// `index` counts the device's modules of this type from 0. A module is not closed by itself.
+ZEL_API ErrorCode KvxDeviceGetModuleHandle(void* device, ModuleType type, uint32_t index, void** module);
+
+// A device that is open for reading takes over the settings that a writer has made since.
+ZEL_API ErrorCode KvxDeviceRefreshProperties(void* device);
+
+// Stops the work of all modules and releases their buffers, also those of controls. Pass 1 for `state`.
+ZEL_API ErrorCode KvxDeviceReset(void* device, uint32_t state);
+
+// As `TDeviceCtrl_ReadPrivateRegion` and `TDeviceCtrl_WritePrivateRegion`.
+ZEL_API ErrorCode KvxDevicePrivateRegionRead(void* device, uint32_t signature, uint32_t length,
                                              uint8_t* data);
-KVX_API ErrorCode KvxDevicePrivateRegionWrite(void* device, uint32_t signature, uint32_t length,
+ZEL_API ErrorCode KvxDevicePrivateRegionWrite(void* device, uint32_t signature, uint32_t length,
                                               uint8_t* data);
 
-// Registers, by an address that lies in one of the device's `CFG_DeviceBaseAddresses`.
-KVX_API ErrorCode KvxDeviceReadPorts(void* device, uint32_t address, uint32_t length, void* data);
-KVX_API ErrorCode KvxDeviceWritePorts(void* device, uint32_t address, uint32_t length, void* data);
+// `length` bytes of registers, at an address that lies in one of the device's `CFG_DeviceBaseAddresses`. Only
+// plug-ins of the older interface offer this.
+ZEL_API ErrorCode KvxDeviceReadPorts(void* device, uint32_t address, uint32_t length, void* data);
+ZEL_API ErrorCode KvxDeviceWritePorts(void* device, uint32_t address, uint32_t length, void* data);
 
 // ---------------------------------------------------------------------------------------------
-// Properties and events of devices and modules
+// Stored properties and events, of devices and modules
 
-// `KvxPropertyRead`, `KvxPropertyWrite` and `KvxEventClearFlag` stand in zelkctrl.h.
-
-// The values that the configuration database holds for the product.
-KVX_API ErrorCode KvxPropertyReadFromRegistry(void* handle, PropertyId id, uint32_t bufferSize, void* buffer,
+// The values that the configuration database holds for the product. Sizes and lengths are in bytes.
+ZEL_API ErrorCode KvxPropertyReadFromRegistry(void* handle, PropertyId id, uint32_t bufferSize, void* buffer,
                                               uint32_t* dataLength);
-KVX_API ErrorCode KvxPropertyWriteToRegistry(void* handle, PropertyId id, uint32_t dataLength, void* buffer);
+ZEL_API ErrorCode KvxPropertyWriteToRegistry(void* handle, PropertyId id, uint32_t dataLength, void* buffer);
 
-KVX_API ErrorCode KvxEventGetHandle(void* handle, EventId id, void** event);
-KVX_API ErrorCode KvxEventGetLastStatus(void* handle, EventId id, uint32_t* lParam, uint32_t* rParam);
+// An event object to wait for with `WaitForMultipleObjects` of user/zelutil.h. It belongs to the module.
+// After each signal, acknowledge the event with `KvxEventClearFlag`.
+ZEL_API ErrorCode KvxEventGetHandle(void* handle, EventId id, void** event);
+
+// For an event that reports data: the number of samples and their offset in the buffer. For
+// `EvtBufferedAiStopped`: whether the run has ended, and the samples that are left. Both may be null.
+ZEL_API ErrorCode KvxEventGetLastStatus(void* handle, EventId id, uint32_t* lParam, uint32_t* rParam);
 
 // ---------------------------------------------------------------------------------------------
 // Analog input modules
 
 // Raw codes, scaled values, or both.
-KVX_API ErrorCode KvxAiReadSamples(void* module, uint32_t startChannel, uint32_t channelCount, void* raw,
+ZEL_API ErrorCode KvxAiReadSamples(void* module, uint32_t startChannel, uint32_t channelCount, void* raw,
                                    double* scaled);
-KVX_API ErrorCode KvxBufferedAiPrepare(void* module, uint32_t count, void** buffer);
-// Only inputs behind a plug-in of the older interface can fill their buffer once by one call.
-KVX_API ErrorCode KvxBufferedAiRunOnce(void* module, uint32_t asynchronous);
-KVX_API ErrorCode KvxBufferedAiRun(void* module);
-KVX_API ErrorCode KvxBufferedAiStop(void* module);
-KVX_API ErrorCode KvxBufferedAiRelease(void* module);
-// All others deliver the next data of their buffer, whatever `raw` holds.
-KVX_API ErrorCode KvxBufferedAiScaleData(void* module, void* raw, double* scaled, uint32_t count,
+
+// `*buffer` receives the ring of raw samples, for which `count` is the wanted length. It belongs to the
+// module and is valid until the next `Prepare` or `Release`. A control that had the module's buffer loses it.
+ZEL_API ErrorCode KvxBufferedAiPrepare(void* module, uint32_t count, void** buffer);
+
+// Returns at once; the record that the properties describe says when the run ends.
+ZEL_API ErrorCode KvxBufferedAiRun(void* module);
+
+// Fills the buffer once, and waits for that unless it is `asynchronous`. Only plug-ins of the older interface
+// offer this.
+ZEL_API ErrorCode KvxBufferedAiRunOnce(void* module, uint32_t asynchronous);
+
+ZEL_API ErrorCode KvxBufferedAiStop(void* module);
+ZEL_API ErrorCode KvxBufferedAiRelease(void* module);
+
+// Gives the next `count` samples of the buffer, scaled, whatever `raw` points to; it must not be null. They
+// count as read once `EvtBufferedAiDataReady` is acknowledged with their number. A plug-in of the older
+// interface scales `raw` instead, with `channel` as in `KvxBufferedAoScaleData`.
+ZEL_API ErrorCode KvxBufferedAiScaleData(void* module, void* raw, double* scaled, uint32_t count,
                                          uint32_t* channel);
-KVX_API ErrorCode KvxAiGetScaleTable(void* module, uint32_t channel, uint32_t* size, MapFuncPiece* pieces);
-KVX_API ErrorCode KvxAiSetScaleTable(void* module, uint32_t channel, uint32_t size, MapFuncPiece* pieces);
-KVX_API ErrorCode KvxAiGenerateNewValueRange(void* module, uint32_t base, uint32_t size, MapFuncPiece* pieces,
-                                             uint32_t* valueRange);
-KVX_API ErrorCode KvxAiGetCjcScaleTable(void* module, uint32_t* size, MapFuncPiece* pieces);
-KVX_API ErrorCode KvxAiSetCjcScaleTable(void* module, uint32_t size, MapFuncPiece* pieces);
 
 // ---------------------------------------------------------------------------------------------
 // Analog output modules
 
-KVX_API ErrorCode KvxAoWriteSamples(void* module, uint32_t startChannel, uint32_t channelCount, void* raw,
+// From `raw` or, when that is null, from `scaled`.
+ZEL_API ErrorCode KvxAoWriteSamples(void* module, uint32_t startChannel, uint32_t channelCount, void* raw,
                                     double* scaled);
-KVX_API ErrorCode KvxBufferedAoPrepare(void* module, uint32_t count, void** buffer);
-// An asynchronous run returns at once, another one when the buffer was played out.
-KVX_API ErrorCode KvxBufferedAoRunOnce(void* module, uint32_t asynchronous);
-KVX_API ErrorCode KvxBufferedAoRun(void* module);
-KVX_API ErrorCode KvxBufferedAoStop(void* module, uint32_t action);
-KVX_API ErrorCode KvxBufferedAoRelease(void* module);
-KVX_API ErrorCode KvxBufferedAoScaleData(void* module, double* scaled, void* raw, uint32_t count,
+
+// `*buffer` receives a ring of `count` raw samples for the program to fill, valid until the next `Prepare` or
+// `Release`; or the address 1, where only a control can fill it. A control that had the buffer loses it.
+ZEL_API ErrorCode KvxBufferedAoPrepare(void* module, uint32_t count, void** buffer);
+
+// Turns `count` values into raw samples. `channel` is the first one's place in the scan on entry and the next
+// one's on return; null for data that begin a scan.
+ZEL_API ErrorCode KvxBufferedAoScaleData(void* module, double* scaled, void* raw, uint32_t count,
                                          uint32_t* channel);
-KVX_API ErrorCode KvxAoGetScaleTable(void* module, uint32_t channel, uint32_t* size, MapFuncPiece* pieces);
-KVX_API ErrorCode KvxAoSetScaleTable(void* module, uint32_t channel, uint32_t size, MapFuncPiece* pieces);
-KVX_API ErrorCode KvxAoGenerateNewValueRange(void* module, uint32_t base, uint32_t size, MapFuncPiece* pieces,
-                                             uint32_t* valueRange);
+
+// Goes round the buffer without an end, and returns at once.
+ZEL_API ErrorCode KvxBufferedAoRun(void* module);
+
+// Plays the buffer once, and waits for that unless it is `asynchronous`.
+ZEL_API ErrorCode KvxBufferedAoRunOnce(void* module, uint32_t asynchronous);
+
+// `action` is a `StopAction`.
+ZEL_API ErrorCode KvxBufferedAoStop(void* module, uint32_t action);
+ZEL_API ErrorCode KvxBufferedAoRelease(void* module);
 
 // ---------------------------------------------------------------------------------------------
 // Digital modules: one byte for each port, bits 0 to 7
 
-KVX_API ErrorCode KvxDiReadPorts(void* module, uint32_t startPort, uint32_t portCount, uint8_t* data);
-KVX_API ErrorCode KvxDoWritePorts(void* module, uint32_t startPort, uint32_t portCount, uint8_t* data);
-KVX_API ErrorCode KvxDoReadBackPorts(void* module, uint32_t startPort, uint32_t portCount, uint8_t* data);
-KVX_API ErrorCode KvxDiReadBit(void* module, uint32_t port, uint32_t bit, uint8_t* value);
-KVX_API ErrorCode KvxDoWriteBit(void* module, uint32_t port, uint32_t bit, uint8_t value);
-KVX_API ErrorCode KvxDoReadBackBit(void* module, uint32_t port, uint32_t bit, uint8_t* value);
+ZEL_API ErrorCode KvxDiReadPorts(void* module, uint32_t startPort, uint32_t portCount, uint8_t* data);
+ZEL_API ErrorCode KvxDoWritePorts(void* module, uint32_t startPort, uint32_t portCount, uint8_t* data);
+ZEL_API ErrorCode KvxDoReadBackPorts(void* module, uint32_t startPort, uint32_t portCount, uint8_t* data);
+ZEL_API ErrorCode KvxDiReadBit(void* module, uint32_t port, uint32_t bit, uint8_t* value);
+ZEL_API ErrorCode KvxDoWriteBit(void* module, uint32_t port, uint32_t bit, uint8_t value);
+ZEL_API ErrorCode KvxDoReadBackBit(void* module, uint32_t port, uint32_t bit, uint8_t* value);
 
-// The ports' values at an event stand in `*snapshot` until `KvxDiSnapStop`.
-KVX_API ErrorCode KvxDiSnapStart(void* module, EventId id, uint32_t startPort, uint32_t portCount,
+// Arms the event of one channel or port, such as `EvtDiintChannel017`. `*snapshot` receives the address of
+// the module's memory that holds the ports' values at the last such event; it is valid until `KvxDiSnapStop`.
+ZEL_API ErrorCode KvxDiSnapStart(void* module, EventId id, uint32_t startPort, uint32_t portCount,
                                  uint8_t** snapshot);
-KVX_API ErrorCode KvxDiSnapStop(void* module, EventId id);
+ZEL_API ErrorCode KvxDiSnapStop(void* module, EventId id);
 
-// The watchdog sets the outputs to a safe state when it is not fed in time.
-KVX_API ErrorCode KvxDoReflectWdtLockStart(void* module);
-KVX_API ErrorCode KvxDoReflectWdtFeed(void* module);
-KVX_API ErrorCode KvxDoReflectWdtLockStop(void* module);
-
-KVX_API ErrorCode KvxBufferedDiPrepare(void* module, uint32_t count, void** buffer);
-KVX_API ErrorCode KvxBufferedDiRunOnce(void* module, uint32_t asynchronous);
-KVX_API ErrorCode KvxBufferedDiRun(void* module);
-KVX_API ErrorCode KvxBufferedDiStop(void* module);
-KVX_API ErrorCode KvxBufferedDiRelease(void* module);
-KVX_API ErrorCode KvxBufferedDoPrepare(void* module, uint32_t count, void** buffer);
-KVX_API ErrorCode KvxBufferedDoRunOnce(void* module, uint32_t asynchronous);
-KVX_API ErrorCode KvxBufferedDoRun(void* module);
-KVX_API ErrorCode KvxBufferedDoStop(void* module, uint32_t action);
-KVX_API ErrorCode KvxBufferedDoRelease(void* module);
+// The watchdog of remote I/O sets the outputs to a safe state when it is not fed in time.
+ZEL_API ErrorCode KvxDoReflectWdtLockStart(void* module);
+ZEL_API ErrorCode KvxDoReflectWdtFeed(void* module);
+ZEL_API ErrorCode KvxDoReflectWdtLockStop(void* module);
 
 // ---------------------------------------------------------------------------------------------
-// Counter modules: `start` and `count` name a run of counters
+// Counter modules
+//
+// `start` and `count` name a run of counters, and arrays have an element for each of them.
 
-KVX_API ErrorCode KvxCounterReset(void* module, uint32_t start, uint32_t count);
-KVX_API ErrorCode KvxCounterStart(void* module, uint32_t start, uint32_t count);
-KVX_API ErrorCode KvxCounterRead(void* module, uint32_t start, uint32_t count, uint32_t* values,
+// Stops the counters, whatever they were started for.
+ZEL_API ErrorCode KvxCounterReset(void* module, uint32_t start, uint32_t count);
+
+// Plain counting, for counters with `CapPlainCounter`. Both arrays are needed.
+ZEL_API ErrorCode KvxCounterStart(void* module, uint32_t start, uint32_t count);
+ZEL_API ErrorCode KvxCounterRead(void* module, uint32_t start, uint32_t count, uint32_t* values,
                                  uint32_t* status);
-KVX_API ErrorCode KvxEventCountStart(void* module, uint32_t start, uint32_t count);
-KVX_API ErrorCode KvxEventCountRead(void* module, uint32_t start, uint32_t count, uint32_t* values);
-KVX_API ErrorCode KvxOneShotStart(void* module, uint32_t start, uint32_t count);
-KVX_API ErrorCode KvxTimerPulseStart(void* module, uint32_t start, uint32_t count);
-KVX_API ErrorCode KvxFrequencyMeasureStart(void* module, uint32_t start, uint32_t count);
-KVX_API ErrorCode KvxFrequencyMeasureRead(void* module, uint32_t start, uint32_t count, double* values);
-KVX_API ErrorCode KvxPwmInStart(void* module, uint32_t start, uint32_t count);
-KVX_API ErrorCode KvxPwmInRead(void* module, uint32_t start, uint32_t count, double* high, double* low);
-KVX_API ErrorCode KvxPwmOutStart(void* module, uint32_t start, uint32_t count);
-KVX_API ErrorCode KvxUpDownCountStart(void* module, uint32_t start, uint32_t count, uint32_t mode);
-KVX_API ErrorCode KvxUpDownCountValueReset(void* module, uint32_t start, uint32_t count);
-KVX_API ErrorCode KvxUpDownCountRead(void* module, uint32_t start, uint32_t count, uint32_t* values);
-KVX_API ErrorCode KvxCounterSnapStart(void* module, EventId id, uint32_t start, uint32_t count,
+
+ZEL_API ErrorCode KvxEventCountStart(void* module, uint32_t start, uint32_t count);
+ZEL_API ErrorCode KvxEventCountRead(void* module, uint32_t start, uint32_t count, uint32_t* values);
+ZEL_API ErrorCode KvxOneShotStart(void* module, uint32_t start, uint32_t count);
+ZEL_API ErrorCode KvxTimerPulseStart(void* module, uint32_t start, uint32_t count);
+ZEL_API ErrorCode KvxPwmOutStart(void* module, uint32_t start, uint32_t count);
+
+// The values are in hertz.
+ZEL_API ErrorCode KvxFrequencyMeasureStart(void* module, uint32_t start, uint32_t count);
+ZEL_API ErrorCode KvxFrequencyMeasureRead(void* module, uint32_t start, uint32_t count, double* values);
+
+// The periods are in seconds.
+ZEL_API ErrorCode KvxPwmInStart(void* module, uint32_t start, uint32_t count);
+ZEL_API ErrorCode KvxPwmInRead(void* module, uint32_t start, uint32_t count, double* high, double* low);
+
+// `mode` goes to the driver; controls pass 1.
+ZEL_API ErrorCode KvxUpDownCountStart(void* module, uint32_t start, uint32_t count, uint32_t mode);
+ZEL_API ErrorCode KvxUpDownCountValueReset(void* module, uint32_t start, uint32_t count);
+ZEL_API ErrorCode KvxUpDownCountRead(void* module, uint32_t start, uint32_t count, uint32_t* values);
+
+// `*values` receives the address of the module's memory that holds the counts at the last such event; it is
+// valid until `KvxCounterSnapStop`. `status` may be null.
+ZEL_API ErrorCode KvxCounterSnapStart(void* module, EventId id, uint32_t start, uint32_t count,
                                       uint32_t** values, uint32_t** status);
-KVX_API ErrorCode KvxCounterSnapStop(void* module, EventId id);
-KVX_API ErrorCode KvxCounterCompareSetTable(void* module, uint32_t counter, uint32_t count, uint32_t* table);
-KVX_API ErrorCode KvxCounterCompareAppendTable(void* module, uint32_t counter, uint32_t count,
+ZEL_API ErrorCode KvxCounterSnapStop(void* module, EventId id);
+
+// As `TUdCounterCtrl_CompareSetTable` and its like.
+ZEL_API ErrorCode KvxCounterCompareSetTable(void* module, uint32_t counter, uint32_t count, uint32_t* table);
+ZEL_API ErrorCode KvxCounterCompareAppendTable(void* module, uint32_t counter, uint32_t count,
                                                uint32_t* table);
-KVX_API ErrorCode KvxCounterCompareSetInterval(void* module, uint32_t counter, uint32_t start,
+ZEL_API ErrorCode KvxCounterCompareSetInterval(void* module, uint32_t counter, uint32_t start,
                                                uint32_t increment, uint32_t count);
-KVX_API ErrorCode KvxCounterCompareAppendInterval(void* module, uint32_t counter, uint32_t start,
+ZEL_API ErrorCode KvxCounterCompareAppendInterval(void* module, uint32_t counter, uint32_t start,
                                                   uint32_t increment, uint32_t count);
-KVX_API ErrorCode KvxCounterCompareClear(void* module, uint32_t counter);
+ZEL_API ErrorCode KvxCounterCompareClear(void* module, uint32_t counter);
 
 // ---------------------------------------------------------------------------------------------
-// Start-up, for the programs that run when the machine boots or a device comes and goes
+// The device table
+//
+// For the programs that run when the machine boots or a device comes and goes. They need the right to write
+// the configuration database.
 
-KVX_API ErrorCode KvxDeviceStartupInitialize(const char* devicePath);
-KVX_API ErrorCode KvxDeviceStartupExtECAT(const char* devicePath, const DEVICE_HWINFO* identity);
-KVX_API ErrorCode KvxDeviceResyncDeviceInfo(void);
-KVX_API void KvxDeviceResetActiveFlag(const char* devicePath); // null: of all devices
-KVX_API void KvxSetSimulatorActiveFlag(bool active);
-KVX_API ErrorCode KvxAudioDeviceStartupInitialize(const char* devicePath, uint32_t unused, bool active);
-KVX_API ErrorCode KvxAddSimulator(uint32_t productId);
+// Asks the kernel driver behind a node such as "/dev/daq0" for its device, and enters that as present. A new
+// device gets a description such as "KX-679,BID#0". `ErrorDeviceNotExist` when the node can't be opened,
+// `ErrorDeviceUnrecognized` when it doesn't answer.
+ZEL_API ErrorCode KvxDeviceStartupInitialize(const char* devicePath);
+
+// The same for a remote module behind the EtherCAT master at `devicePath`. It also gets the settings that the
+// database holds for its product.
+ZEL_API ErrorCode KvxDeviceStartupExtECAT(const char* devicePath, const DEVICE_HWINFO* identity);
+
+// Marks the device of a node as absent or, for null, all devices. Its row stays, and fused devices stay
+// present.
+ZEL_API void KvxDeviceResetActiveFlag(const char* devicePath);
+
+// Removes the rows that other generations of drivers have left.
+ZEL_API ErrorCode KvxDeviceResyncDeviceInfo(void);
+
+// Mark rows as present or absent: those of the plug-in "zelsimulator", and that of the sound card at a path.
+// Neither has to do with the cards of libzelsim.
+ZEL_API void KvxSetSimulatorActiveFlag(bool active);
+ZEL_API ErrorCode KvxAudioDeviceStartupInitialize(const char* devicePath, uint32_t unused, bool active);
+
+// ---------------------------------------------------------------------------------------------
+// Functions that only keep older programs linking
+//
+// With valid arguments they answer `ErrorFuncNotSpted`. The controls have scale tables and clocked digital
+// I/O.
+
+ZEL_API ErrorCode KvxDeviceShowConfigDialogBox(void* device, ...);
+ZEL_API ErrorCode KvxAiGetScaleTable(void* module, uint32_t channel, uint32_t* size, MapFuncPiece* pieces);
+ZEL_API ErrorCode KvxAiSetScaleTable(void* module, uint32_t channel, uint32_t size, MapFuncPiece* pieces);
+ZEL_API ErrorCode KvxAiGenerateNewValueRange(void* module, uint32_t base, uint32_t size, MapFuncPiece* pieces,
+                                             uint32_t* valueRange);
+ZEL_API ErrorCode KvxAiGetCjcScaleTable(void* module, uint32_t* size, MapFuncPiece* pieces);
+ZEL_API ErrorCode KvxAiSetCjcScaleTable(void* module, uint32_t size, MapFuncPiece* pieces);
+ZEL_API ErrorCode KvxAoGetScaleTable(void* module, uint32_t channel, uint32_t* size, MapFuncPiece* pieces);
+ZEL_API ErrorCode KvxAoSetScaleTable(void* module, uint32_t channel, uint32_t size, MapFuncPiece* pieces);
+ZEL_API ErrorCode KvxAoGenerateNewValueRange(void* module, uint32_t base, uint32_t size, MapFuncPiece* pieces,
+                                             uint32_t* valueRange);
+ZEL_API ErrorCode KvxBufferedDiPrepare(void* module, uint32_t count, void** buffer);
+ZEL_API ErrorCode KvxBufferedDiRunOnce(void* module, uint32_t asynchronous);
+ZEL_API ErrorCode KvxBufferedDiRun(void* module);
+ZEL_API ErrorCode KvxBufferedDiStop(void* module);
+ZEL_API ErrorCode KvxBufferedDiRelease(void* module);
+ZEL_API ErrorCode KvxBufferedDoPrepare(void* module, uint32_t count, void** buffer);
+ZEL_API ErrorCode KvxBufferedDoRunOnce(void* module, uint32_t asynchronous);
+ZEL_API ErrorCode KvxBufferedDoRun(void* module);
+ZEL_API ErrorCode KvxBufferedDoStop(void* module, uint32_t action);
+ZEL_API ErrorCode KvxBufferedDoRelease(void* module);
+
+// `ErrorDriverCountExceedLimit` in its place when the table has 16 such devices of the product.
+ZEL_API ErrorCode KvxAddSimulator(uint32_t productId);
 
 #endif

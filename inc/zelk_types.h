@@ -19,4 +19,9 @@
 // Everything is compiled with hidden visibility; what other binaries may call is marked.
 #define ZEL_EXPORT __attribute__((visibility("default")))
 
+// A function of libzelkor.
+#define ZEL_API ZEL_EXTERN_C ZEL_EXPORT
+
+typedef int32_t ZelFlag; // 0 or 1
+
 #endif

@@ -1,5 +1,6 @@
 // What the flat functions do that have a slot in the library's global table: texts, the device table, and the
-// properties and events of any handle. They are defined with the table's rows, which say what they answer.
+// properties and events of any handle. They are defined by the table's rows; zelk_device.h says what they
+// answer.
 #ifndef KVX_COMMON_H
 #define KVX_COMMON_H
 

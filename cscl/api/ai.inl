@@ -1,9 +1,5 @@
 // Analog input.
-//
-// Rows: slot in the function table, result, name, arguments, and what the function does.
-//   ZEL_FN      exported, too
-//   ZEL_HIDDEN  reached through the table alone
-//   ZEL_EMPTY   a slot without a function
+// function_table.h says how a row reads.
 // clang-format off
 
 ZEL_FN(0, int32_t, TCjcSetting_getChannel, (CjcSettingImpl* setting),
@@ -57,7 +53,6 @@ ZEL_FN(23, int32_t, TAiFeatures_getDataSize, (AiFeaturesImpl* features),
 ZEL_FN(24, int32_t, TAiFeatures_getDataMask, (AiFeaturesImpl* features),
        features->value<Result>(CFG_FeatureDataMask))
 ZEL_FN(25, int32_t, TAiFeatures_getChannelCountMax, (AiFeaturesImpl* features), features->channelCount())
-// An `AiChannelType`.
 ZEL_FN(26, int32_t, TAiFeatures_getChannelType, (AiFeaturesImpl* features),
        features->getChannelType())
 ZEL_FN(27, ZelFlag, TAiFeatures_getOverallValueRange, (AiFeaturesImpl* features),
@@ -78,7 +73,6 @@ ZEL_FN(34, XArray*, TAiFeatures_getCjcChannels, (AiFeaturesImpl* features),
        features->list(CFG_FeatureCjcChannels))
 ZEL_FN(35, ZelFlag, TAiFeatures_getBufferedAiSupported, (AiFeaturesImpl* features),
        features->offers(CFG_FeatureConvertClockSources))
-// A `SamplingMethod`.
 ZEL_FN(36, int32_t, TAiFeatures_getSamplingMethod, (AiFeaturesImpl* features),
        features->value<Result>(CFG_FeatureChannelScanMethod))
 ZEL_FN(37, int32_t, TAiFeatures_getChannelStartBase, (AiFeaturesImpl* features),

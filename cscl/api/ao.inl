@@ -1,9 +1,5 @@
 // Analog output.
-//
-// Rows: slot in the function table, result, name, arguments, and what the function does.
-//   ZEL_FN      exported, too
-//   ZEL_HIDDEN  reached through the table alone
-//   ZEL_EMPTY   a slot without a function
+// function_table.h says how a row reads.
 // clang-format off
 
 ZEL_FN(0, int32_t, TAoChannel_getChannel, (AoChannelImpl* channel), int32_t(channel->tag))
@@ -29,7 +25,6 @@ ZEL_FN(11, ErrorCode, TAoFeatures_getExternalRefRange, (AoFeaturesImpl* features
        features->range(CFG_FeatureExtRefRange, required(range)))
 ZEL_FN(12, ZelFlag, TAoFeatures_getBufferedAoSupported, (AoFeaturesImpl* features),
        features->offers(CFG_FeatureConvertClockSources))
-// A `SamplingMethod`.
 ZEL_FN(13, int32_t, TAoFeatures_getSamplingMethod, (AoFeaturesImpl* features),
        features->value<Result>(CFG_FeatureChannelScanMethod))
 ZEL_FN(14, int32_t, TAoFeatures_getChannelStartBase, (AoFeaturesImpl* features),
@@ -83,7 +78,6 @@ ZEL_FN(34, ErrorCode, TBufferedAoCtrl_RunOnce, (DaqCtrlBaseImpl* control),
        control->as<BufferedAoCtrlImpl>().RunOnce())
 ZEL_FN(35, ErrorCode, TBufferedAoCtrl_Start, (DaqCtrlBaseImpl* control),
        control->as<BufferedAoCtrlImpl>().Start())
-// `action` is a `StopAction`.
 ZEL_FN(36, ErrorCode, TBufferedAoCtrl_Stop, (DaqCtrlBaseImpl* control, int32_t action),
        control->as<BufferedAoCtrlImpl>().Stop(action))
 ZEL_FN(37, void, TBufferedAoCtrl_Release, (DaqCtrlBaseImpl* control),

@@ -1,9 +1,5 @@
 // Arrays, settings of buffered controls, devices, what all controls share, calibration and firmware.
-//
-// Rows: slot in the function table, result, name, arguments, and what the function does.
-//   ZEL_FN      exported, too
-//   ZEL_HIDDEN  reached through the table alone
-//   ZEL_EMPTY   a slot without a function
+// function_table.h says how a row reads.
 // clang-format off
 
 ZEL_FN(0, void, TArray_Dispose, (XArray* array), array->Dispose())
@@ -127,7 +123,6 @@ ZEL_FN(59, int32_t, TDeviceCtrl_getDeviceNumber, (DeviceCtrlImpl* device), devic
 ZEL_FN(60, ErrorCode, TDeviceCtrl_getDescription, (DeviceCtrlImpl* device, int32_t length, wchar_t* text),
        device->getDescription(length, text))
 ZEL_FN(61, AccessMode, TDeviceCtrl_getAccessMode, (DeviceCtrlImpl* device), device->module().getMode())
-// A `ProductId`.
 ZEL_FN(62, int32_t, TDeviceCtrl_getProductId, (DeviceCtrlImpl* device),
        readValue<Result>(device->module(), CFG_DeviceProductID))
 ZEL_FN(63, int32_t, TDeviceCtrl_getBoardId, (DeviceCtrlImpl* device),

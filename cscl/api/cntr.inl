@@ -1,9 +1,5 @@
 // Counters.
-//
-// Rows: slot in the function table, result, name, arguments, and what the function does.
-//   ZEL_FN      exported, too
-//   ZEL_HIDDEN  reached through the table alone
-//   ZEL_EMPTY   a slot without a function
+// function_table.h says how a row reads.
 // clang-format off
 
 ZEL_FN(0, void, TCounterIndexer_Dispose, (XCntrIndexer* indexer), indexer->Dispose())

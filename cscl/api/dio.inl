@@ -1,9 +1,5 @@
 // Digital input and output.
-//
-// Rows: slot in the function table, result, name, arguments, and what the function does.
-//   ZEL_FN      exported, too
-//   ZEL_HIDDEN  reached through the table alone
-//   ZEL_EMPTY   a slot without a function
+// function_table.h says how a row reads.
 // clang-format off
 
 ZEL_FN(0, int32_t, TDioPort_getPort, (DioPortImpl* port), int32_t(port->tag))
@@ -46,7 +42,6 @@ ZEL_FN(21, ErrorCode, TDiPmintPort_setPattern, (DiPmintPortImpl* port, uint8_t p
 ZEL_FN(22, ZelFlag, TDioFeatures_getPortProgrammable, (DioFeaturesImpl* features), features->isProgrammable())
 ZEL_FN(23, int32_t, TDioFeatures_getChannelCountMax, (DioFeaturesImpl* features), features->channelCountMax())
 ZEL_FN(24, int32_t, TDioFeatures_getPortCount, (DioFeaturesImpl* features), features->portCount())
-// A byte with the `DioPortType` of each port.
 ZEL_FN(25, XArray*, TDioFeatures_getPortsType, (DioFeaturesImpl* features),
        features->byteList(CFG_FeaturePortsType))
 ZEL_FN(26, ZelFlag, TDioFeatures_getDiSupported, (DioFeaturesImpl* features), features->supports(hasInputs))
@@ -157,7 +152,6 @@ ZEL_FN(68, ErrorCode, TDioPort_setDoCircuitType, (DioPortImpl* port, DoCircuitTy
 
 ZEL_FN(69, ZelFlag, TDioFeatures_getBufferedDiSupported, (DioFeaturesImpl* features),
        features->offers(CFG_FeatureDiConvertClockSources))
-// A `SamplingMethod`.
 ZEL_FN(70, int32_t, TDioFeatures_getDiSamplingMethod, (DioFeaturesImpl* features),
        features->value<Result>(CFG_FeatureDiPortScanMethod))
 ZEL_FN(71, XArray*, TDioFeatures_getDiConvertClockSources, (DioFeaturesImpl* features),
@@ -215,7 +209,6 @@ ZEL_FN(93, int32_t, TDioFeatures_getResolution, (DioFeaturesImpl* features),
        features->value<Result>(CFG_FeatureResolutionInBit))
 ZEL_FN(94, ZelFlag, TDioFeatures_getBufferedDoSupported, (DioFeaturesImpl* features),
        features->offers(CFG_FeatureDoConvertClockSources))
-// A `SamplingMethod`.
 ZEL_FN(95, int32_t, TDioFeatures_getDoSamplingMethod, (DioFeaturesImpl* features),
        features->value<Result>(CFG_FeatureDoPortScanMethod))
 ZEL_FN(96, XArray*, TDioFeatures_getDoConvertClockSources, (DioFeaturesImpl* features),
@@ -246,7 +239,6 @@ ZEL_FN(107, ErrorCode, TBufferedDoCtrl_RunOnce, (DaqCtrlBaseImpl* control),
        control->as<BufferedDoCtrlImpl>().RunOnce())
 ZEL_FN(108, ErrorCode, TBufferedDoCtrl_Start, (DaqCtrlBaseImpl* control),
        control->as<BufferedDoCtrlImpl>().Start())
-// `action` is a `StopAction`.
 ZEL_FN(109, ErrorCode, TBufferedDoCtrl_Stop, (DaqCtrlBaseImpl* control, int32_t action),
        control->as<BufferedDoCtrlImpl>().Stop(action))
 ZEL_FN(110, void, TBufferedDoCtrl_Release, (DaqCtrlBaseImpl* control),

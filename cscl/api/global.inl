@@ -1,20 +1,13 @@
-// Conversions, properties and fused devices.
-//
-// Rows: slot in the function table, result, name, arguments, and what the function does.
-//   ZEL_FN      exported, too
-//   ZEL_HIDDEN  reached through the table alone
-//   ZEL_EMPTY   a slot without a function
+// Texts, the device table, properties and fused devices.
+// function_table.h says how a row reads.
 // clang-format off
 
-// Each of the outputs may be null; sizes of texts are in bytes. `unit` receives a `ValueUnit`,
-// `connectionClass` a `SignalClass`.
 ZEL_FN(0, ErrorCode, KvxGetValueRangeInformation, (ValueRange type, uint32_t size, wchar_t* text,
        MathInterval* range, int32_t* unit),
        QueryVrgInfoDB(type, unit, range, size, text))
 ZEL_FN(1, ErrorCode, KvxGetSignalConnectionInformation, (SignalDrop signal, uint32_t size, wchar_t* text,
        int32_t* connectionClass),
        Kvx::describeSignal(signal, size, text, connectionClass))
-// What is no `TemperatureScale` counts as Celsius.
 ZEL_FN(2, double, KvxTranslateTemperatureScale, (int32_t scale, double celsius),
        TemperatureScales(celsius, scale))
 ZEL_FN(3, ErrorCode, KvxEnumToString, (const wchar_t* category, int32_t value, uint32_t length,
@@ -23,34 +16,25 @@ ZEL_FN(3, ErrorCode, KvxEnumToString, (const wchar_t* category, int32_t value, u
 ZEL_FN(4, ErrorCode, KvxStringToEnum, (const wchar_t* category, const wchar_t* text, int32_t* value),
        Kvx::stringToEnum(category, text, value))
 
-// The device at place `index` of the device table, present or not. `description` has room for
-// `MAX_DEVICE_DESC_LEN` characters, or is null. Past the last one the number is -1.
 ZEL_FN(5, ErrorCode, KvxDeviceGetLinkageInfo, (int32_t, int32_t index, int32_t* deviceNumber,
        wchar_t* description, int32_t* reserved),
        Kvx::findDevice(index, required(deviceNumber), description, reserved))
 
-// A handle is one of kvx_functions.h, or what `TDeviceCtrl_getDevice` and `TDaqCtrlBase_getModule` give.
 ZEL_FN(6, ErrorCode, KvxEventClearFlag, (void* handle, EventId event, uint32_t lParam, uint32_t rParam),
        Kvx::clearEvent(handle, event, lParam, rParam))
-// `length` receives the size of the whole value in bytes, also without a buffer; 0 if the property is not
-// supported. `length` and `attribute` may be null.
 ZEL_FN(7, ErrorCode, KvxPropertyRead, (void* handle, PropertyId id, uint32_t size, void* buffer,
        uint32_t* length, uint32_t* attribute),
        Kvx::readProperty(handle, id, size, buffer, length, attribute))
-// `notify`: 0x100 applies the value to the hardware at once, any other bit tells the listeners.
 ZEL_FN(8, ErrorCode, KvxPropertyWrite, (void* handle, PropertyId id, uint32_t length, void* buffer,
        uint32_t notify),
        Kvx::writeProperty(handle, id, length, buffer, notify))
 
-// Fused devices: modules of one line that work as one device.
 ZEL_FN(9, ErrorCode, KvxFusionDeviceCreate, (uint32_t count, const int32_t* children, int32_t* fusedDevice),
        FusionDevice::Create(count, children, required(fusedDevice)))
 ZEL_FN(10, ErrorCode, KvxFusionDeviceAddChildren, (int32_t fusedDevice, uint32_t count,
        const int32_t* children), FusionDevice::AddChildren(fusedDevice, count, children))
-// The fused device goes with its last child.
 ZEL_FN(11, ErrorCode, KvxFusionDeviceDeleteChildren, (int32_t fusedDevice, uint32_t count,
        const int32_t* children), FusionDevice::DeleteChildren(fusedDevice, count, children))
-// `count` holds the capacity of `children` on entry.
 ZEL_FN(12, ErrorCode, KvxFusionDeviceGetChildren, (int32_t fusedDevice, int32_t* count, int32_t* children),
        FusionDevice::GetChildren(fusedDevice, count, children))
 ZEL_HIDDEN(13, ErrorCode, KvxDeviceFusionableCheck, (int32_t fusedDevice, uint32_t count,

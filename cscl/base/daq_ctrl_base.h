@@ -14,6 +14,7 @@
 //                 control->as<BufferedAiCtrlImpl>().Prepare())
 //
 //      `Result` is the function's result type. The `.cpp` beside the `.inl` includes the headers it needs.
+//      `cscl/api/function_table.h` says where the prototype and the slot go.
 //   4. A test makes the control as a program does, binds it to a fake device with `selectFake`, and checks it
 //      through the C functions; `tests/controls/control_test.cpp` begins with one.
 //

@@ -1,10 +1,15 @@
 // The function tables and the exported names are binary interface: every function stands in its slot, and the
 // library exports exactly the functions that programs may call by name.
+#include <algorithm>
 #include <dlfcn.h>
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <memory>
+#include <regex>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "zelkctrl.h"
 
@@ -46,7 +51,7 @@ protected:
         return static_cast<const void* const*>(table);
     }
 
-    std::set<std::string> exportedClassFunctions()
+    std::set<std::string> exportedFunctions()
     {
         Dl_info info;
         dladdr(find("KvxOrvelloLibInitialize"), &info);
@@ -55,9 +60,7 @@ protected:
         std::set<std::string> names;
         char name[256];
         while (fscanf(listing.get(), "%*s %*s %255s", name) == 1) {
-            if (std::string(name).rfind("Kvx", 0) != 0) {
-                names.insert(name);
-            }
+            names.insert(name);
         }
         return names;
     }
@@ -97,7 +100,26 @@ TEST_F(Library, ExportsTheClassFunctionsAndNoOthers)
             expected.insert(slot.function);
         }
     }
-    EXPECT_EQ(exportedClassFunctions(), expected);
+    std::set<std::string> exported = exportedFunctions();
+    std::erase_if(exported, [](const std::string& name) { return name.starts_with("Kvx"); });
+    EXPECT_EQ(exported, expected);
+}
+
+TEST_F(Library, ExportsWhatThePublicHeadersDeclare)
+{
+    const std::regex prototype(R"(^ZEL_API [^(]*\b(\w+)\()");
+    std::set<std::string> declared;
+    for (const auto& entry : std::filesystem::directory_iterator(HEADER_FOLDER)) {
+        std::ifstream header(entry.path());
+        for (std::string line; std::getline(header, line);) {
+            if (std::smatch match; std::regex_search(line, match, prototype)) {
+                declared.insert(match[1]);
+            }
+        }
+    }
+    std::vector<std::string> differences;
+    std::ranges::set_symmetric_difference(declared, exportedFunctions(), std::back_inserter(differences));
+    EXPECT_EQ(differences, std::vector<std::string>());
 }
 
 } // namespace
