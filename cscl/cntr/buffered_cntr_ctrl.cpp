@@ -211,10 +211,13 @@ ErrorCode BfdCntrCtrlImpl::prepareCounter(uint32_t counter)
     return hasTriggers ? m_triggers[0].copyTo(counter) : Success;
 }
 
-// Handlers are spared the events of the last run. The others stay as they are, since clearing is more than
-// forgetting: after an underrun it makes the ring pass for full.
+// Handlers are spared the events of the last run.
 ErrorCode BfdCntrCtrlImpl::startModule()
 {
+    // Without a counter or a pulse nothing was prepared, and the module would start what it had before.
+    if (capacity() == 0) {
+        return ErrorFuncNotInited;
+    }
     for (const Lane& lane : m_lanes) {
         for (const BufferedEvent& rule : m_buffered.events) {
             if (takesPart(lane) && UserEventManager::IsExist(sender(), rule.event)) {
@@ -281,6 +284,15 @@ void BfdPwModulatorCtrlImpl::loadSettings()
     BfdCntrCtrlImpl::loadSettings();
     m_record.sectionCount = 1;
     m_samples = 2 * std::clamp<int32_t>(m_record.sectionLength, 0, INT32_MAX / 2);
+}
+
+ErrorCode BfdPwModulatorCtrlImpl::setSamples(int32_t samples)
+{
+    const ErrorCode result = keep(m_samples, samples);
+    if (result == Success && capacity() == 0) {
+        OnPropChanged(); // a control that was prepared for no pulses has no buffer to keep
+    }
+    return result;
 }
 
 int32_t BfdPwModulatorCtrlImpl::getIntervalCount()

@@ -88,7 +88,7 @@ public:
     using BfdCntrCtrlImpl::BfdCntrCtrlImpl;
 
     int32_t getSamples() const { return m_samples; }
-    ErrorCode setSamples(int32_t samples) { return keep(m_samples, samples); }
+    ErrorCode setSamples(int32_t samples);
     // Pulses from one report to the next.
     int32_t getIntervalCount();
     ErrorCode setIntervalCount(int32_t count);

@@ -7,14 +7,6 @@ namespace {
 
 constexpr uint32_t kFull = 24; // a further flag in the record of a ring
 
-void encodePulses(const double* times, std::span<const std::span<uint32_t>> pieces)
-{
-    for (uint32_t& code : pieces | std::views::join) {
-        double time = *times++;
-        kPulseTime.encode(time, code);
-    }
-}
-
 } // namespace
 
 uint32_t Kx615Counters::wordsPerSample(CounterCapability mode) const
@@ -56,16 +48,14 @@ bool Kx615Counters::attachRing(uint32_t counter, uint32_t bytes)
     return true;
 }
 
-// A ring that nobody has written gets one slow pulse. It may pass for a full one by now: clearing the
-// underrun of an earlier run sets the wrap flag.
+// A ring that nobody has written gets one slow pulse.
 void Kx615Counters::beforeStart(uint32_t counter)
 {
     const std::span<const uint8_t> ring(m_rings[counter].data(), m_rings[counter].size());
     if (modeInForce(counter) == CapBfdPwModulator && std::ranges::all_of(ring, std::logical_not())) {
-        constexpr double kSlowPulse[] = {100, 100};
-        const Stretch next = {std::size(kSlowPulse), ringWord(counter, m_buffered.ring.written)};
+        PulseWidth slowPulse = {100, 100};
         uint32_t count = 1;
-        encodePulses(kSlowPulse, firstSamples(counter, next, count));
+        BfdCtSetData(counter, &slowPulse, count);
     }
 }
 
@@ -127,7 +117,12 @@ ErrorCode Kx615Counters::BfdCtSetData(uint32_t counter, void* data, uint32_t& co
         count = 0;
         return Success;
     }
-    encodePulses(static_cast<const double*>(data), firstSamples(counter, room(counter), count));
+    const Pieces pieces = firstSamples(counter, room(counter), count);
+    const auto* times = static_cast<const double*>(data);
+    for (uint32_t& code : pieces | std::views::join) {
+        double time = *times++;
+        kPulseTime.encode(time, code);
+    }
     return Success;
 }
 
@@ -159,7 +154,11 @@ bool Kx615Counters::acknowledgeEvent(CounterEvent event, uint32_t samples)
         moveOn(event.counter, m_buffered.ring.written, samples, 1);
         return true;
     case EvtCoUnderrun:
-        m_kernel.setWord(ringField(event.counter, m_buffered.ring.wrapped), 1);
+        // The writer is a round ahead again. Not so when a program clears the event before it starts: its new
+        // ring would pass for a full one.
+        if (isRunning(event.counter)) {
+            m_kernel.setWord(ringField(event.counter, m_buffered.ring.wrapped), 1);
+        }
         return true;
     case EvtCoTransStopped:
     case EvtCntrStopped:

@@ -44,6 +44,17 @@ void CounterRings::powerUp()
     }
 }
 
+// A driver gives its memory back even when the request to free the ring was refused.
+void CounterRings::unmapped(const void* address, size_t)
+{
+    for (uint32_t counter = 0; counter < m_rings.size(); counter++) {
+        if (!m_model.spacing && m_rings[counter].words == address) {
+            stop(counter);
+            free(counter);
+        }
+    }
+}
+
 void CounterRings::connectSampleClock(double frequency)
 {
     MachineLock lock;
@@ -175,6 +186,7 @@ int CounterRings::start(bool once)
         set(counter, Read, 0);
         ring.time = m_card.clock.seconds();
         ring.samples = 0;
+        ring.pace = {};
         m_counters.begin(counter, ring.mode);
         setState(counter, Running);
     }
@@ -228,6 +240,9 @@ void CounterRings::sampleUntil(uint32_t counter, double time)
     const Pulses input = m_counters.input(counter);
     const double rate =
         parameter(m_model.clockSources, counter) == SignalNone ? input.frequency : m_sampleClock;
+    if (rate != ring.pace.rate) {
+        ring.pace = {rate, ring.time, ring.samples};
+    }
     if (rate == 0) {
         ring.time = time;
         return;
@@ -235,8 +250,11 @@ void CounterRings::sampleUntil(uint32_t counter, double time)
     const auto ticks = [&](double seconds) {
         return uint32_t(lround(seconds * m_counters.model().meter.clock));
     };
-    while (state(counter) == Running && ring.time + 1 / rate <= time + kRounding) {
-        ring.time += 1 / rate;
+    const auto nextTime = [&] {
+        return ring.pace.since + double(ring.samples + 1 - ring.pace.samplesBefore) / rate;
+    };
+    while (state(counter) == Running && nextTime() <= time + kRounding) {
+        ring.time = nextTime();
         if (ring.mode == CapBfdPwMeter) {
             store(counter, {ticks(input.high()), ticks(input.low())});
         } else {

@@ -17,6 +17,7 @@ public:
     std::vector<PulseWidth> takePlayed(uint32_t counter);
 
     void powerUp() override;
+    void unmapped(const void* address, size_t length) override;
     size_t argumentSize(uint32_t request, uintptr_t argument) const override;
     int serve(const Request& request) override;
     const MemoryFile* fileAt(uint64_t offset) const override;
@@ -33,6 +34,12 @@ private:
         CounterCapability mode = CapNone;
         double time = 0;      // up to which the work is done
         uint64_t samples = 0; // since the start
+        // Times of samples are reckoned from the last change of their rate: added up, they would drift.
+        struct {
+            double rate = 0;
+            double since = 0;
+            uint64_t samplesBefore = 0;
+        } pace;
         std::vector<PulseWidth> played;
     };
 

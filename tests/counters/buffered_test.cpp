@@ -101,6 +101,71 @@ TEST_P(BufferedCounting, TellsOfAnOverrun)
     EXPECT_THAT(takeSamples<uint32_t>(control, 0), ElementsAre(4001, 4002));
 }
 
+TEST_P(BufferedCounting, DoublesNothingAfterAnOverrunThatNobodyHears)
+{
+    RingBench bench(GetParam());
+    bench.counters.connect(0, {1000});
+    const Control control = bench.select(CtrlBfdEventCounter, 100, 0);
+    control.enable(0);
+    bench.pass(4.002);
+    EXPECT_THAT(takeSamples<uint32_t>(control, 0), ElementsAre(4001, 4002));
+    EXPECT_THAT(takeSamples<uint32_t>(control, 0), IsEmpty());
+    for (uint32_t last = 4002; last < 400'000; last += 3999) { // and from then on nothing is lost
+        bench.pass(3.999);
+        const Words counts = takeSamples<uint32_t>(control, 0);
+        ASSERT_EQ(counts.size(), 3999u);
+        ASSERT_EQ(counts.back(), last + 3999);
+    }
+}
+
+TEST_P(BufferedCounting, IsNotTakenOverByAControlOfAnotherCounter)
+{
+    RingBench bench(GetParam());
+    bench.counters.connect(0, {1000});
+    const Control first = bench.select(CtrlBfdEventCounter, 100, 0);
+    const Control second = bench.select(CtrlBfdEventCounter, 100, 0);
+    first.enable(0);
+    EXPECT_EQ(TCntrCtrlBase_setChannelStart(second, 1), Success);
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(second, true), ErrorFuncBusy);
+    bench.pass(0.002);
+    EXPECT_THAT(takeSamples<uint32_t>(first, 0), ElementsAre(1, 2));
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(first, false), Success);
+    EXPECT_EQ(bench.counters.function(0), CapNone);
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(second, true), Success);
+    EXPECT_EQ(bench.counters.function(1), CapBfdEventCounter);
+}
+
+TEST_P(BufferedCounting, OfNoCounterDoesNotStartTheLastOneAgain)
+{
+    RingBench bench(GetParam());
+    const Control control = bench.select(CtrlBfdEventCounter, 100, 0);
+    control.enable(0);
+    TCntrCtrlBase_setEnabled(control, false);
+    uint8_t none[4] = {};
+    EXPECT_EQ(TBfdEcCtrl_setChannelMap(control, 4, none), Success);
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(control, true), ErrorFuncNotInited);
+    EXPECT_EQ(bench.counters.function(0), CapNone);
+}
+
+TEST(CounterRings, OfTheRv862RunAgainAfterUnplugging)
+{
+    RingBench bench(ProductRV862);
+    bench.counters.connect(0, {1000});
+    HeardEvents<DeviceEventArgs> heard;
+    const Control control = bench.select(CtrlBfdEventCounter, 100, 0);
+    heard.listen(control, EvtDeviceRemoved);
+    heard.listen(control, EvtDeviceReconnected);
+    control.enable(0);
+    bench.card.unplug();
+    heard.next();
+    EXPECT_FALSE(TCntrCtrlBase_getRunning(control));
+    bench.card.replug();
+    heard.next();
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(control, true), Success);
+    bench.pass(0.002);
+    EXPECT_THAT(takeSamples<uint32_t>(control, 0), ElementsAre(1, 2));
+}
+
 TEST_P(BufferedCounting, KeepsItsRange)
 {
     OpenCounters open(GetParam());
@@ -307,8 +372,30 @@ TEST_F(BufferedPulses, StreamWithoutLossOrRepetition)
     EXPECT_EQ(heard.next().Count, 2);
 }
 
+TEST_F(BufferedPulses, HaveTheirRoomThoughAHandlerWaitsForUnderruns)
+{
+    heard.listen(control, EvtCoUnderrun);
+    TBfdPwModulatorCtrl_setStreaming(control, true);
+    EXPECT_EQ(write(1, 4), Success);
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(control, true), Success);
+    pass(0.004);
+    ASSERT_EQ(room(), 10);
+    EXPECT_EQ(write(5, 10), Success);
+    pass(0.01);
+    expectPlayed(1, 14);
+}
+
+TEST_F(BufferedPulses, CanBeWrittenOnceTheirNumberIsSet)
+{
+    TBfdPwModulatorCtrl_setSamples(control, 0);
+    EXPECT_EQ(write(1, 10), ErrorFuncNotInited);
+    TBfdPwModulatorCtrl_setSamples(control, 10);
+    EXPECT_EQ(write(1, 10), Success);
+}
+
 TEST_F(BufferedPulses, ThatNobodyHasWrittenAreSlow)
 {
+    heard.listen(control, EvtCoUnderrun);
     EXPECT_EQ(TCntrCtrlBase_setEnabled(control, true), Success);
     pass(200);
     const std::vector<PulseWidth> played = rings.takePlayed(kCounter);

@@ -48,7 +48,7 @@ ControlState BufferedCounters::stateOf(uint32_t counter) const
 
 bool BufferedCounters::isTaken(uint32_t counter) const
 {
-    return stateOf(counter) == Running ||
+    return isRunning(counter) ||
            m_kernel.read<uint32_t>(m_buffered.busy + counter * m_buffered.busyStep) != 0;
 }
 
@@ -63,6 +63,11 @@ bool BufferedCounters::isAnyPrepared() const
     return std::ranges::any_of(allCounters(), [this](uint32_t counter) { return stateOf(counter) != Idle; });
 }
 
+bool BufferedCounters::isAnyRunning() const
+{
+    return std::ranges::any_of(allCounters(), [this](uint32_t counter) { return isRunning(counter); });
+}
+
 // ---------------------------------------------------------------------------------------------
 // Preparing
 
@@ -73,7 +78,10 @@ ErrorCode BufferedCounters::BfdCtPrepare(uint32_t& count)
     }
     const std::lock_guard hold(m_kernel);
     auto toFree = countersOf(countersToFree());
-    if (std::ranges::any_of(toFree, [this](uint32_t counter) { return isTaken(counter); })) {
+    // The kernel driver has one set of parameters, and one command to stop and free: new rings, even for
+    // other counters, would take a run out of its program's hands.
+    if (isAnyRunning() ||
+        std::ranges::any_of(toFree, [this](uint32_t counter) { return isTaken(counter); })) {
         return ErrorFuncBusy;
     }
     uint32_t lastLength = 0;

@@ -77,6 +77,7 @@ protected:
     // A field of `CounterRingLayout`: its place in the block, and its value
     uint32_t ringField(uint32_t counter, uint32_t field) const;
     uint32_t ringWord(uint32_t counter, uint32_t field) const;
+    bool isRunning(uint32_t counter) const { return stateOf(counter) == Running; }
     bool hasStopped(uint32_t counter) const { return stateOf(counter) == Stopped; }
 
     ErrorCode checkTransfer(uint32_t counter, const void* data) const;
@@ -98,6 +99,8 @@ private:
     bool isTaken(uint32_t counter) const; // running, or used by another function
     bool isReady(uint32_t counter) const; // to be started
     bool isAnyPrepared() const;
+    bool isAnyRunning() const;
+    bool isLapped(uint32_t counter); // the writer has overtaken the reader
     uint32_t sampleWords(uint32_t counter) const { return wordsPerSample(modeInForce(counter)); }
     static CounterEvent splitEvent(EventId id);
 

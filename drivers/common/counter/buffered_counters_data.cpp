@@ -155,12 +155,26 @@ ErrorCode BufferedCounters::EventClearFlag(EventId id, EventStatus& status)
     return Success;
 }
 
+bool BufferedCounters::isLapped(uint32_t counter)
+{
+    const CounterRingLayout& ring = m_buffered.ring;
+    EventStatus overruns = {};
+    CounterModule::EventGetStatus(EventId(EvtCiOverrun + counter), overruns);
+    return overruns.General.lParam != 0 && ringWord(counter, ring.wrapped) != 0 &&
+           ringWord(counter, ring.written) >= ringWord(counter, ring.read);
+}
+
+// After an overrun the wrap flag tells of a round that is lost. A reader who goes on without having heard of
+// the overrun must be rid of the flag too, or would get the whole ring once more on catching up.
 bool BufferedCounters::acknowledgeEvent(CounterEvent event, uint32_t samples)
 {
-    if (event.kind == EvtCiDataReady) {
-        moveOn(event.counter, m_buffered.ring.read, samples, 0);
-    } else if (event.kind == EvtCiOverrun) {
-        m_kernel.clearFlag(ringField(event.counter, m_buffered.ring.wrapped));
+    const uint32_t counter = event.counter;
+    const bool reads = event.kind == EvtCiDataReady && samples != 0;
+    if (reads) {
+        moveOn(counter, m_buffered.ring.read, samples, 0);
+    }
+    if (event.kind == EvtCiOverrun || (reads && isLapped(counter))) {
+        m_kernel.clearFlag(ringField(counter, m_buffered.ring.wrapped));
     }
     return true;
 }
