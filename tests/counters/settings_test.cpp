@@ -281,6 +281,7 @@ TEST(CounterFeatures, ListTheValuesThatAreTaken)
         {CFG_PoTriggerSourceOfCounters, CFG_FeaturePoTriggerSourcesOfCounter0, true},
         {CFG_PoTriggerActionOfCounters, CFG_FeaturePoTriggerActions},
         {CFG_UdCountingTypeOfCounters, CFG_FeatureUdCountingTypes},
+        {CFG_SamplingClockSources, CFG_FeatureEcSampleClkSourceOfCounter0},
     };
     for (uint32_t product : productsWithCounters()) {
         OpenCounters open(product);
@@ -296,6 +297,27 @@ TEST(CounterFeatures, ListTheValuesThatAreTaken)
                     feature<uint32_t>(open.card, list.feature + (list.ofEachCounter ? int32_t(counter) : 0));
                 EXPECT_EQ(acceptedValues(open, list.setting, counter), std::set(listed.begin(), listed.end()))
                     << open.card.product.name << ", property " << list.setting << ", counter " << counter;
+            }
+        }
+    }
+}
+
+TEST(CounterFeatures, GiveTheCountsThatAreTaken)
+{
+    const std::pair<PropertyId, PropertyId> ranges[] = {
+        {CFG_OsDelayCountOfCounters, CFG_FeatureOsDelayCountRange},
+        {CFG_PoOutCountOfCounters, CFG_FeaturePoOutCountRange},
+    };
+    for (uint32_t product : productsWithCounters()) {
+        OpenCounters open(product);
+        for (const auto& [id, range] : ranges) {
+            SCOPED_TRACE(open.card.product.name + (", property " + std::to_string(id)));
+            const std::vector<MathInterval> limits = feature<MathInterval>(open.card, range);
+            ASSERT_EQ(askForSize(open.module, id) == Success, !limits.empty());
+            for (const MathInterval& limit : limits) {
+                EXPECT_EQ(open.write(id, Words(8, 0)) == Success, limit.Min == 0);
+                EXPECT_EQ(open.write(id, Words(8, uint32_t(limit.Min))), Success);
+                EXPECT_EQ(open.write(id, Words(8, uint32_t(limit.Max))), Success);
             }
         }
     }

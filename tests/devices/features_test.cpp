@@ -1,5 +1,6 @@
 // The configuration database tells programs what they may set, and the drivers decide what they take. Both must
 // say the same, on every product. Another setting, or another kind of module, is a row of `kRows`.
+// Counters, whose features differ from one counter to the next, are checked in tests/counters.
 #include <set>
 
 #include <gtest/gtest.h>
