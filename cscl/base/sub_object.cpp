@@ -8,7 +8,7 @@ ErrorCode SubObject::map(PropertyId id, uint32_t count, void* map) const
 ErrorCode SubObject::setMap(PropertyId id, uint32_t count, const void* map) const
 {
     const ErrorCode refusal = owner->checkRules(WhenSelected | WhenNotRunning);
-    return refusal ? refusal : PropWriteHelper(module(), id, count, map);
+    return refusal ? refusal : notify(PropWriteHelper(module(), id, count, map), ThenNotify);
 }
 
 ErrorCode SubObject::notify(ErrorCode result, int rules) const

@@ -51,6 +51,7 @@ struct SubObject {
     // ---- A map with one byte for each channel or port ----
 
     ErrorCode map(PropertyId id, uint32_t count, void* map) const;
+    // A prepared control has to prepare again with it.
     ErrorCode setMap(PropertyId id, uint32_t count, const void* map) const;
 
     // ---- What the module offers ----

@@ -99,7 +99,6 @@ ErrorCode BfdCntrCtrlImpl::setChannelMap(uint32_t count, const uint8_t* map)
     if (ZelFailed(result)) {
         return result;
     }
-    OnPropChanged();
     const std::span<const uint8_t> counters(map, size_t(counterCount()));
     const auto first = std::ranges::find_if(counters, [](uint8_t takesPart) { return takesPart != 0; });
     if (first != counters.end()) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string.h>
 
+#include "cscl/dio/shared_snapshots.h"
 #include "xdev/event_status.h"
 
 namespace {
@@ -107,18 +108,20 @@ ErrorCode InstantDiCtrlImpl::arm(EventId event)
     if (known != m_snapshots.end()) {
         return known->second ? Success : ErrorFuncBusy;
     }
+    decltype(m_snapshots) entry = {{event, nullptr}}; // its memory first: what is started must be found again
     uint8_t* snapshot = nullptr;
-    const ErrorCode started = dio().DiSnapStart(event, 0, uint32_t(m_ports.elements.size()), &snapshot);
+    const ErrorCode started = startSnapshots(dio(), event, uint32_t(m_ports.elements.size()), snapshot);
     ErrorCode result = started;
     if (result == Success) {
         result = snapshot ? events().listen(event, ForHandlers) : ErrorEventNotSpted;
     }
     if (result == Success) {
-        m_snapshots[event] = snapshot;
+        entry[event] = snapshot;
+        m_snapshots.merge(entry);
         clearEvent(module(), event); // of the time before
     } else if (!ZelFailed(started)) {
         events().withdraw(event, ForHandlers);
-        dio().DiSnapStop(event);
+        stopSnapshots(dio(), event);
     }
     return result;
 }
@@ -140,7 +143,7 @@ ErrorCode InstantDiCtrlImpl::SnapStop()
         armed->second = nullptr;
         lock.unlock();
         events().stop(event, ForHandlers);
-        const ErrorCode failure = dio().DiSnapStop(event);
+        const ErrorCode failure = stopSnapshots(dio(), event);
         result = failure ? failure : result;
         disarmed.push_back(event);
         lock.lock();

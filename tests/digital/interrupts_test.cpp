@@ -1,6 +1,7 @@
 // Edges, changes and patterns on the simulated lines as a program's handlers hear them, on every product.
 #include <set>
 
+#include "kvx_functions.h"
 #include "tests/digital/bench.h"
 #include "tests/support/heard_events.h"
 #include "tests/support/plug_in.h"
@@ -173,6 +174,39 @@ TEST(DigitalInterrupts, OfTheFeaturesAllTakeSnapshots)
     });
 }
 
+TEST(DigitalInterrupts, OfTheTimeBetweenStopAndStartAreNotHeard)
+{
+    Bench bench(ProductKL247B);
+    Listener listener(bench);
+    const auto channels = listener.all<DiintChannelImpl>(TInstantDiCtrl_getDiintChannels);
+    for (DiintChannelImpl* channel : channels) {
+        ASSERT_EQ(TDiintChannel_setEnabled(channel, true), Success);
+    }
+    ASSERT_EQ(TInstantDiCtrl_SnapStart(listener.inputs), Success);
+    ASSERT_EQ(TInstantDiCtrl_SnapStop(listener.inputs), Success);
+    listener.flip(0);
+    ASSERT_EQ(TInstantDiCtrl_SnapStart(listener.inputs), Success);
+    for (uint32_t channel = 1; channel < channels.size(); channel++) {
+        listener.flip(channel);
+        listener.expectEvent(EvtDiInterrupt, int32_t(channel));
+    }
+}
+
+TEST(DigitalInterrupts, KeepTheirSnapshotsWhenAnotherControlStops)
+{
+    Bench bench(ProductKL247B);
+    Listener listener(bench);
+    DaqCtrlBaseImpl* const other = bench.open(CtrlInstantDi);
+    for (DaqCtrlBaseImpl* const control : {other, listener.inputs}) {
+        const auto channels = objectsOf<DiintChannelImpl>(TInstantDiCtrl_getDiintChannels(control));
+        ASSERT_EQ(TDiintChannel_setEnabled(channels.at(3), true), Success);
+        ASSERT_EQ(TInstantDiCtrl_SnapStart(control), Success);
+    }
+    ASSERT_EQ(TInstantDiCtrl_SnapStop(other), Success);
+    listener.flip(3);
+    listener.expectEvent(EvtDiInterrupt, 3);
+}
+
 // Nobody clears the event's flag there: it must come again all the same.
 TEST(DigitalInterrupts, ReachAProgramThatOnlyReads)
 {
@@ -196,7 +230,30 @@ TEST(DigitalInterrupts, ReachAProgramThatOnlyReads)
     }
 }
 
-// A control enables no channel there; a program that uses the module can wait for its edges.
+// A control enables no channel there; with the flat functions a program can wait for an edge.
+TEST(DigitalInterrupts, OfChannelsReachAProgramThatOnlyReadsACard)
+{
+    forEachProduct([](Bench& bench) {
+        if (bench.isUsbModule() || !bench.openTurned(CtrlInstantDi)) {
+            return;
+        }
+        bench.close();
+        void* device = nullptr;
+        void* module = nullptr;
+        HANDLE edge = nullptr;
+        uint8_t* snapshot = nullptr;
+        ASSERT_EQ(KvxDeviceOpen(bench.card.number, ModeRead, &device), Success);
+        ASSERT_EQ(KvxDeviceGetModuleHandle(device, DaqDio, 0, &module), Success);
+        ASSERT_EQ(KvxEventGetHandle(module, EvtDiintChannel000, &edge), Success);
+        ASSERT_EQ(KvxDiSnapStart(module, EvtDiintChannel000, 0, 1, &snapshot), Success);
+        bench.lines().connect(0, 0x01);
+        EXPECT_EQ(WaitForMultipleObjects(1, &edge, 0, 0), 0u);
+        EXPECT_EQ(*snapshot, 0x01);
+        EXPECT_EQ(KvxEventClearFlag(module, EvtDiintChannel000, 0, 0), Success);
+        EXPECT_EQ(KvxDeviceClose(device), Success);
+    });
+}
+
 TEST(DigitalInterrupts, OfChannelsReachAModuleThatOnlyReadsAlsoAfterAReplug)
 {
     constexpr int32_t kPresent = 0;
