@@ -33,8 +33,8 @@ private:
     {
         const ErrorCode result = DioModule::accessProperty(access);
         double time;
-        if (access.id == CFG_NoiseFilterOverallBlockTime && result == WarningPropValueOutOfRange &&
-            access.take(time) == Success) {
+        if (access.id == CFG_NoiseFilterOverallBlockTime && !access.reads() && access.take(time) == Success &&
+            kDigitalBlockTimes.limit(time) != time) {
             time = kDigitalBlockTimes.limit(time);
             memcpy(access.buffer, &time, sizeof time);
         }

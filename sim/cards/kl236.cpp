@@ -111,7 +111,7 @@ constexpr ClockedInputModel kPortInput = {
 constexpr uint32_t kPortInputEvents = 0xC650 + 27 * 4;
 
 constexpr ClockedOutputModel kPortOutput = {
-    .layout = pciPortOutputParameters(84, 9),
+    .layout = pciPortOutputParameters(84, 10, 9),
     .parameters = 0xC2CC,
     .scanRate = countingDown<40'000'000>,
     .state = 0xC324,

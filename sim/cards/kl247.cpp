@@ -109,7 +109,7 @@ constexpr ClockedInputModel kPortInput = {
 constexpr uint32_t kPortInputEvents = 0xC360 + 27 * 4;
 
 constexpr ClockedOutputModel kPortOutput = {
-    .layout = pciPortOutputParameters(48, 10),
+    .layout = pciPortOutputParameters(48, 9, 10),
     .parameters = 0xC21C,
     .scanRate = countingDown<40'000'000>,
     .state = 0xC250,

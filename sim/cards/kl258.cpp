@@ -91,7 +91,7 @@ constexpr ClockedInputModel kPortInput = {
 constexpr uint32_t kPortInputEvents = 0x63B0 + 23 * 4;
 
 constexpr ClockedOutputModel kPortOutput = {
-    .layout = pciPortOutputParameters(84, 9),
+    .layout = pciPortOutputParameters(84, 10, 9),
     .parameters = 0x6228,
     .scanRate = countingDown<40'000'000>,
     .state = 0x6280,

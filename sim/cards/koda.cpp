@@ -291,6 +291,7 @@ constexpr ClockedOutputModel portOutput(uint32_t state, uint32_t eventWords)
                    .divider = 20,
                    .sectionLength = 32,
                    .ringLength = 40,
+                   .sectionCount = 36,
                    .cycles = 44,
                    .triggers = {48, 88}},
         .parameters = state - 0x84,

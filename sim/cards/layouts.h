@@ -34,7 +34,7 @@ constexpr ParameterLayout pciPortParameters(uint32_t size)
 }
 
 // Of their digital outputs.
-constexpr OutputParameters pciPortOutputParameters(uint32_t size, uint32_t cyclesWord)
+constexpr OutputParameters pciPortOutputParameters(uint32_t size, uint32_t sectionsWord, uint32_t cyclesWord)
 {
     return {.size = size,
             .marked = true,
@@ -43,6 +43,7 @@ constexpr OutputParameters pciPortOutputParameters(uint32_t size, uint32_t cycle
             .divider = 7 * 4,
             .sectionLength = 8 * 4,
             .ringLength = 11 * 4,
+            .sectionCount = sectionsWord * 4,
             .cycles = cyclesWord * 4};
 }
 

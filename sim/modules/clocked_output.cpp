@@ -263,12 +263,26 @@ void ClockedOutput::playScan()
     }
 }
 
-// The program is told of each section that was played, and once when it has fallen behind. A single pass
+uint64_t ClockedOutput::sectionLength() const
+{
+    const uint64_t length = std::max(1u, parameter(m_model.layout.sectionLength));
+    return length * (m_kind.sectionsCountScans ? parameter(kCount) : 1);
+}
+
+// The samples after which the output goes back to the ring's beginning.
+uint64_t ClockedOutput::roundLength() const
+{
+    const uint64_t ring = word(m_model.ringLength);
+    const uint32_t sections = m_model.layout.sectionCount ? parameter(m_model.layout.sectionCount) : 0;
+    return m_endless || sections == 0 ? ring : std::min(ring, sections * sectionLength());
+}
+
+// The program is told of each section that was played, and once when it has fallen behind. A finite output
 // takes the ring as it is.
 void ClockedOutput::playSample(uint32_t channel)
 {
     const uint32_t length = word(m_model.ringLength);
-    const uint32_t position = uint32_t(m_samples++ % length);
+    const uint32_t position = uint32_t(m_samples++ % roundLength());
     const bool starved = m_endless && !word(m_model.wrapped) && position >= word(m_model.userPosition);
     uint32_t sample = 0;
     memcpy(&sample, m_ring + size_t(position) * m_kind.sampleSize, m_kind.sampleSize);
@@ -282,12 +296,11 @@ void ClockedOutput::playSample(uint32_t channel)
         signal(Underrun);
     }
     m_starved = starved;
-    const uint64_t section = uint64_t(parameter(m_model.layout.sectionLength)) *
-                             (m_kind.sectionsCountScans ? parameter(kCount) : 1);
-    if (m_samples % std::max<uint64_t>(1, section) == 0) {
+    if (m_samples % sectionLength() == 0) {
         signal(Transmitted);
     }
-    if (!m_endless && m_samples == length) {
+    const uint32_t cycles = m_model.layout.cycles ? parameter(m_model.layout.cycles) : 1;
+    if (!m_endless && m_samples == cycles * roundLength()) {
         stop();
     }
 }

@@ -59,6 +59,8 @@ private:
     void rewind();
     void playScan();
     void playSample(uint32_t channel);
+    uint64_t sectionLength() const; // samples
+    uint64_t roundLength() const;
     bool hasStartTrigger() const;
 
     uint32_t word(uint32_t offset) const;

@@ -30,8 +30,9 @@ struct OutputParameters {
     uint32_t divider = 0;
     uint32_t sectionLength = 0; // samples
     uint32_t ringLength = 0;    // samples
-    uint32_t cycles = 0;
-    uint32_t triggers[2] = {}; // action, source, edge, delay in scans
+    uint32_t sectionCount = 0;  // of a record, where that is not the whole ring
+    uint32_t cycles = 0;        // times that a finite output plays its record; 0: until it is stopped
+    uint32_t triggers[2] = {};  // action, source, edge, delay in scans
 };
 
 // Offsets in the shared block.

@@ -61,6 +61,24 @@ constexpr Row kRows[] = {
     {DaqAo, CFG_FeatureTriggerActions,             CFG_TriggerAction,                    Choices},
     {DaqAo, CFG_FeatureTrigger1Sources,            CFG_Trigger1Source,                   Choices},
     {DaqAo, CFG_FeatureTrigger1Actions,            CFG_Trigger1Action,                   Choices},
+
+    {DaqDio, CFG_FeatureDiConvertClockSources,      CFG_DiConvertClockSource,      Choices},
+    {DaqDio, CFG_FeatureDiConvertClockRateRange,    CFG_DiConvertClockRatePerPort, Range},
+    {DaqDio, CFG_FeatureDiTriggerSources,           CFG_DiTriggerSource,           Choices},
+    {DaqDio, CFG_FeatureDiTriggerActions,           CFG_DiTriggerAction,           Choices},
+    {DaqDio, CFG_FeatureDiTriggerDelayCountRange,   CFG_DiTriggerDelayCount,       Counts},
+    {DaqDio, CFG_FeatureDiTrigger1Sources,          CFG_DiTrigger1Source,          Choices},
+    {DaqDio, CFG_FeatureDiTrigger1Actions,          CFG_DiTrigger1Action,          Choices},
+    {DaqDio, CFG_FeatureDiTrigger1DelayCountRange,  CFG_DiTrigger1DelayCount,      Counts},
+
+    {DaqDio, CFG_FeatureDoConvertClockSources,      CFG_DoConvertClockSource,      Choices},
+    {DaqDio, CFG_FeatureDoConvertClockRateRange,    CFG_DoConvertClockRatePerPort, Range},
+    {DaqDio, CFG_FeatureDoTriggerSources,           CFG_DoTriggerSource,           Choices},
+    {DaqDio, CFG_FeatureDoTriggerActions,           CFG_DoTriggerAction,           Choices},
+    {DaqDio, CFG_FeatureDoTriggerDelayCountRange,   CFG_DoTriggerDelayCount,       Counts},
+    {DaqDio, CFG_FeatureDoTrigger1Sources,          CFG_DoTrigger1Source,          Choices},
+    {DaqDio, CFG_FeatureDoTrigger1Actions,          CFG_DoTrigger1Action,          Choices},
+    {DaqDio, CFG_FeatureDoTrigger1DelayCountRange,  CFG_DoTrigger1DelayCount,      Counts},
 };
 // clang-format on
 

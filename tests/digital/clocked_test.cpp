@@ -108,43 +108,24 @@ TEST(ClockedPorts, AreOfferedWhereTheCardHasThem)
     });
 }
 
-TEST(ClockedPorts, TakeTheClocksAndTriggersOfTheFeatures)
+TEST(ClockedPorts, HoldARateAtTheEndsOfItsRange)
 {
-    const auto checkSources = [](const std::vector<SignalDrop>& offered, const auto& set) {
-        for (int32_t source = 0; source <= SignalChassisLine1 + 1; source++) {
-            EXPECT_EQ(set(SignalDrop(source)) == Success, std::ranges::count(offered, source) == 1) << source;
+    const auto check = [](DaqCtrlBaseImpl* control, PropertyId feature, PropertyId rate) {
+        DaqDioModule& module = moduleOf(control);
+        const auto range = readProperty<MathInterval>(module, feature);
+        for (const auto& [end, beyond] :
+             {std::pair(+range.Min, range.Min / 2), {+range.Max, range.Max * 2}}) {
+            EXPECT_EQ(writeProperty(module, rate, end), Success);
+            EXPECT_EQ(writeProperty(module, rate, beyond), WarningPropValueOutOfRange);
+            EXPECT_DOUBLE_EQ(readProperty<double>(module, rate), end);
         }
     };
     for (const uint32_t product : kWithOutput) {
         Bench bench(product);
         SCOPED_TRACE(bench.card.product.name);
-        for (const bool out : {false, true}) {
-            DaqCtrlBaseImpl* const control = bench.open(out ? CtrlBufferedDo : CtrlBufferedDi);
-            if (!control) {
-                continue;
-            }
-            DaqDioModule& module = moduleOf(control);
-            const auto check = [&](PropertyId feature, PropertyId setting) {
-                const bool has = askForSize(module, feature) == Success;
-                checkSources(has ? readList<SignalDrop>(module, feature) : std::vector<SignalDrop>(),
-                             [&](SignalDrop source) { return writeProperty(module, setting, source); });
-            };
-            check(out ? CFG_FeatureDoConvertClockSources : CFG_FeatureDiConvertClockSources,
-                  out ? CFG_DoConvertClockSource : CFG_DiConvertClockSource);
-            check(out ? CFG_FeatureDoTriggerSources : CFG_FeatureDiTriggerSources,
-                  out ? CFG_DoTriggerSource : CFG_DiTriggerSource);
-            check(out ? CFG_FeatureDoTrigger1Sources : CFG_FeatureDiTrigger1Sources,
-                  out ? CFG_DoTrigger1Source : CFG_DiTrigger1Source);
-
-            const auto range = readProperty<MathInterval>(module, out ? CFG_FeatureDoConvertClockRateRange
-                                                                      : CFG_FeatureDiConvertClockRateRange);
-            const PropertyId rate = out ? CFG_DoConvertClockRatePerPort : CFG_DiConvertClockRatePerPort;
-            for (const double end : {range.Min, range.Max}) {
-                EXPECT_EQ(writeProperty(module, rate, end), Success);
-                EXPECT_EQ(writeProperty(module, rate, end == range.Min ? end / 2 : end * 2),
-                          WarningPropValueOutOfRange);
-                EXPECT_DOUBLE_EQ(readProperty<double>(module, rate), end);
-            }
+        check(bench.open(CtrlBufferedDo), CFG_FeatureDoConvertClockRateRange, CFG_DoConvertClockRatePerPort);
+        if (DaqCtrlBaseImpl* const input = bench.open(CtrlBufferedDi)) {
+            check(input, CFG_FeatureDiConvertClockRateRange, CFG_DiConvertClockRatePerPort);
         }
     }
 }
@@ -218,6 +199,18 @@ TEST(ClockedInputPorts, OfAModuleComeAsRecordsOfTheEnabledPorts)
     }
 }
 
+TEST(ClockedInputPorts, FollowAMapThatIsSetBetweenTwoRuns)
+{
+    Acquisition run(ProductKL247B, 1);
+    ASSERT_EQ(TBufferedDiCtrl_Start(run.control), Success);
+    ASSERT_EQ(TBufferedDiCtrl_Stop(run.control), Success);
+    const int8_t enabled[] = {0, 1};
+    ASSERT_EQ(TScanPort_setPortMap(TBufferedDiCtrl_getScanPort(run.control), 2, enabled), Success);
+    ASSERT_EQ(TBufferedDiCtrl_Start(run.control), Success);
+    run.clocked.acquire(kSection);
+    EXPECT_EQ(run.take(1000, WarningFuncStopped), scansOf(0, kSection, {1}));
+}
+
 TEST(ClockedInputPorts, EndAtTheLimitOfTheKernelDriver)
 {
     for (const auto& [product, limitAt] :
@@ -261,6 +254,27 @@ TEST(ClockedOutputPorts, PlayAFiniteRecordAtTheirRate)
         });
         EXPECT_EQ(TBufferedDoCtrl_RunOnce(run.control), Success);
         EXPECT_EQ(run.shown, scansOf(0, 300, run.ports));
+    }
+}
+
+// With a count of ports beyond the module's, the ring is longer than the record.
+TEST(ClockedOutputPorts, OfAModulePlayTheirRecordForEachCycle)
+{
+    for (const auto& [cycles, records] : {std::pair(3, 3), {0, 5}}) {
+        Playback run(ProductKODA185, 2);
+        ScanPortImpl* const scan = TBufferedDoCtrl_getScanPort(run.control);
+        ASSERT_EQ(TScanPort_setPortCount(scan, 3), WarningPropValueOutOfRange);
+        ASSERT_EQ(TScanPort_setCycles(scan, cycles), Success);
+        run.give(0, 2 * kSection);
+        ASSERT_EQ(TBufferedDoCtrl_Start(run.control), Success);
+        run.clocked.play(5 * 2 * kSection);
+
+        Bytes expected;
+        for (int record = 0; record < records; record++) {
+            std::ranges::copy(scansOf(0, 2 * kSection, run.ports), std::back_inserter(expected));
+        }
+        EXPECT_EQ(run.shown, expected);
+        EXPECT_EQ(TDaqCtrlBase_getState(run.control), cycles != 0 ? Stopped : Running);
     }
 }
 
@@ -421,6 +435,9 @@ TEST(ClockedPortRules, PortsOfAScan)
             EXPECT_EQ(readProperty<uint32_t>(card.module, ids[0]), card.isUsbModule() ? 0 : row.read[0]);
             EXPECT_EQ(readProperty<uint32_t>(card.module, ids[1]), card.isUsbModule() ? 1 : row.read[1]);
             EXPECT_EQ(readList<uint8_t>(card.module, map).at(0), card.isUsbModule());
+            ASSERT_EQ(card.prepare(out), Success);
+            const auto sent = card.card.requests(out ? IOCTL_FDO_SET_PARAM : IOCTL_FDI_SET_PARAM);
+            EXPECT_EQ(sent.back().get<uint32_t>(12), card.isUsbModule() ? 1u : 0u);
         }
     }
 }

@@ -46,11 +46,8 @@ protected:
     virtual uint32_t portsOfRing(const SettingsBlock& settings) const { return scannedPorts(settings); }
     // The program has enabled no port at all; otherwise the scan stays as it was.
     virtual void enableNoPorts(SettingsBlock& /*settings*/) const {}
-
-    virtual uint64_t leastOutputRing(uint64_t /*section*/) const
-    {
-        return kLeastRingSamples;
-    } // of an endless run
+    // The bytes that the ring of an endless output has at least.
+    virtual uint64_t leastOutputRing(uint64_t /*section*/) const { return kLeastRingSamples; }
 
     uint32_t ports() const { return m_spec.outputs.ports; }     // as many as there are of inputs
     uint32_t scannedPorts(const SettingsBlock& settings) const; // 0 where the program's numbers leave none

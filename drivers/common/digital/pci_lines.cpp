@@ -46,6 +46,13 @@ void PciLines::beforeInputPrepare(SettingsBlock& settings) const
     settings.set(m_bufferedSpec.settings.sectionLength, inFours(asked));
 }
 
+// The kernel driver is also told when no port is enabled.
+ErrorCode PciLines::completeSettings(InputSettings& send) const
+{
+    send.set(kEnabledPortsAt, m_input.settings().get(kEnabledPortsAt));
+    return Success;
+}
+
 uint64_t PciLines::leastOutputRing(uint64_t section) const
 {
     return section + kOutputReserve;

@@ -78,6 +78,7 @@ public:
 private:
     ErrorCode accessProperty(const PropertyAccess& access) override;
     void beforeInputPrepare(SettingsBlock& settings) const override;
+    ErrorCode completeSettings(InputSettings& send) const override;
     uint64_t leastOutputRing(uint64_t section) const override;
 };
 
