@@ -117,7 +117,8 @@ ErrorCode BufferedCore::runWithin(Visit& visit, const std::function<ErrorCode()>
     const ErrorCode result = visit.callUnlocked(run);
     m_handlersInModule -= isHandler;
     refresh();
-    if (result == Success && m_run == thisRun) {
+    // A setting that was changed meanwhile still needs a new preparation.
+    if (result == Success && m_run == thisRun && m_controlState != Idle) {
         markStopped();
     }
     return result;

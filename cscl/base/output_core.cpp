@@ -13,8 +13,11 @@ void* const kNoSharedBuffer = reinterpret_cast<void*>(1);
 
 ErrorCode OutputCore::checkPrepared()
 {
-    const ErrorCode result = checkIdle();
-    return result == Success && !isPrepared() ? ErrorFuncNotInited : result;
+    if (ErrorCode result = m_blocks ? ErrorFuncBusy : checkIdle()) {
+        return result;
+    }
+    // Asked for an empty buffer, a module keeps the one of before, and would play that.
+    return isPrepared() && capacity() != 0 ? Success : ErrorFuncNotInited;
 }
 
 ErrorCode OutputCore::Start()
@@ -27,14 +30,22 @@ ErrorCode OutputCore::Start()
 ErrorCode OutputCore::RunOnce()
 {
     Visit visit(*this);
-    const ErrorCode result = checkPrepared();
-    return result ? result : runWithin(visit, [this] { return runModuleOnce(false); });
+    if (ErrorCode result = checkPrepared()) {
+        return result;
+    }
+    m_blocks = true;
+    const ErrorCode result = runWithin(visit, [this] { return runModuleOnce(false); });
+    m_blocks = false;
+    return result;
 }
 
 ErrorCode OutputCore::Stop(int32_t action)
 {
     Visit visit(*this);
-    return isPrepared() ? visit.callUnlocked([&] { return stopModule(uint32_t(action)); }) : Success;
+    if (!m_blocks && !isPrepared()) {
+        return Success;
+    }
+    return visit.callUnlocked([&] { return stopModule(uint32_t(action)); });
 }
 
 ErrorCode OutputCore::write(Lane& lane, uint32_t count, void* raw, double* scaled)

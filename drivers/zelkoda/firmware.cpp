@@ -50,19 +50,15 @@ constexpr FwModel kEightSlots = {0x6270000, L"KODA-582", L"KODA-582 8-slot"};
 constexpr FwModel kFourSlots = {0x7230000, L"KODA-593", L"KODA-593 4-slot"};
 constexpr FwModel kOtherChassis = {0, L"KODA-571", L"KODA-571 4-slot"};
 
-constexpr FwSpec chassis(uint32_t sectors)
-{
-    return {
-        .models = {},
-        .versionAt = 0, // only the chassis knows it
-        .description = {L"{title} USB chassis FPGA code"},
-        .notice = kNotice,
-        .link = flashLink(0x44, kChassisFlash, sectors, 256),
-    };
-}
+constexpr uint32_t kSectorsOfEightSlots = 20;
 
-constexpr FwSpec kLargeChassis = chassis(20);
-constexpr FwSpec kSmallChassis = chassis(11);
+constexpr FwSpec kChassis = {
+    .models = {},
+    .versionAt = 0, // only the chassis knows it
+    .description = {L"{title} USB chassis FPGA code"},
+    .notice = kNotice,
+    .link = flashLink(0x44, kChassisFlash, 11, 256),
+};
 
 class ModuleFpga final : public FlashItem {
 public:
@@ -78,16 +74,31 @@ private:
     }
 };
 
+// The module may also have come back in another chassis, which must not get the firmware of the first one.
 class ChassisFpga final : public FlashItem {
 public:
-    using FlashItem::FlashItem;
+    explicit ChassisFpga(DeviceModule& device)
+        : FlashItem(device, kChassis, kOtherChassis)
+    {
+    }
 
 private:
     static constexpr uint32_t kUnread = 0xFFFFFFFF;
 
+    const FwModel& model() const override
+    {
+        const uint32_t id = m_kernel.read<uint32_t>(kChassisIdAt);
+        return id == kEightSlots.product  ? kEightSlots
+               : id == kFourSlots.product ? kFourSlots
+                                          : kOtherChassis;
+    }
+
     // Asked for when it is needed, until the chassis has answered.
     uint32_t version() override
     {
+        if (const FwModel* const present = &model(); m_asked.exchange(present) != present) {
+            m_reported = kUnread;
+        }
         constexpr uint16_t kVersionRegister = 1;
         ControlTransfer transfer = {.request = kRead, .target = kChassisFlash, .address = kVersionRegister};
         if (m_reported == kUnread && m_kernel.request(IOCTL_DEV_DBG_USB_IN, &transfer)) {
@@ -96,6 +107,16 @@ private:
         return m_reported;
     }
 
+    std::unique_ptr<FwLink> openLink(const FwDownload& download) const override
+    {
+        PolledLinkSpec link = std::get<PolledLinkSpec>(m_spec.link);
+        if (&model() == &kEightSlots) {
+            link.sectors = kSectorsOfEightSlots;
+        }
+        return std::make_unique<PolledLink>(link, m_kernel, download.worker);
+    }
+
+    std::atomic<const FwModel*> m_asked = nullptr;
     std::atomic<uint32_t> m_reported = kUnread;
 };
 
@@ -105,12 +126,5 @@ KodaFirmware::KodaFirmware(DeviceModule& device)
     : FwModule(device, kModules.translated)
 {
     add(std::make_unique<ModuleFpga>(device, kModules, modelOf(kModules)));
-
-    const uint32_t id = m_kernel.read<uint32_t>(kChassisIdAt);
-    if (id == kEightSlots.product) {
-        add(std::make_unique<ChassisFpga>(device, kLargeChassis, kEightSlots));
-    } else {
-        const FwModel& model = id == kFourSlots.product ? kFourSlots : kOtherChassis;
-        add(std::make_unique<ChassisFpga>(device, kSmallChassis, model));
-    }
+    add(std::make_unique<ChassisFpga>(device));
 }

@@ -32,6 +32,13 @@ void expectPlayed(const OutputCard& outputs, const std::vector<Played>& played, 
     }
 }
 
+// Of a blocking run, unless that fails.
+void awaitStart(const sim::ClockedOutput& clocked, const std::future<ErrorCode>& run)
+{
+    while (!clocked.isRunning() && run.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready) {
+    }
+}
+
 // What handlers use must outlast the control.
 struct Record {
     std::vector<Played> played;
@@ -72,9 +79,7 @@ struct Player : Record, OutputControl {
     {
         feed(kScans * kChannels);
         auto result = std::async(std::launch::async, TBufferedAoCtrl_RunOnce, control);
-        while (!clocked.isRunning() &&
-               result.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready) {
-        }
+        awaitStart(clocked, result);
         return result;
     }
 
@@ -214,6 +219,14 @@ TEST(ClockedOutput, ABlockingRunEndsWithItsDataAStopOrARelease)
     } kCases[] = {
         {[](Player& player) { player.clocked.play(kScans); }, kScans, Stopped},
         {[](Player& player) { TBufferedAoCtrl_Stop(player.control, StopAtOnce); }, 2, Stopped},
+        {[](Player& player) {
+             EXPECT_EQ(TBufferedAoCtrl_RunOnce(player.control), ErrorFuncBusy);
+             TConvertClock_setRate(TBufferedAoCtrl_getConvertClock(player.control), 2000);
+             TBufferedAoCtrl_Stop(player.control, StopAtOnce);
+             EXPECT_FALSE(player.clocked.isRunning());
+             player.clocked.play(kScans);
+         },
+         2, Idle},
         {[](Player& player) { TBufferedAoCtrl_Release(player.control); }, 2, Idle},
         {[](Player& player) { TDaqCtrlBase_Cleanup(player.control); }, 2, Uninited},
     };
@@ -240,6 +253,31 @@ TEST(ClockedOutput, ABlockingRunFailsWhenTheModuleIsUnplugged)
         player.card.unplug();
         EXPECT_EQ(run.get(), ErrorDeviceIoTimeOut);
     }
+}
+
+TEST(ClockedOutput, ABlockingRunEndsWhenTheDeviceIsClosed)
+{
+    const OutputCard outputs(ProductKL236);
+    void* device = nullptr;
+    void* module = nullptr;
+    void* ring = nullptr;
+    ASSERT_EQ(KvxDeviceOpen(outputs.card.number, ModeWrite, &device), Success);
+    KvxDeviceGetModuleHandle(device, DaqAo, 0, &module);
+    ASSERT_EQ(KvxBufferedAoPrepare(module, kScans, &ring), Success);
+    auto run = std::async(std::launch::async, KvxBufferedAoRunOnce, module, 0);
+    awaitStart(outputs.terminals.clocked, run);
+    EXPECT_EQ(KvxDeviceClose(device), Success);
+    EXPECT_EQ(run.get(), Success);
+}
+
+TEST(ClockedOutput, AnEmptyBufferDoesNotPlayTheOneOfBefore)
+{
+    Player player(ProductKX679);
+    player.start(false);
+    player.clocked.play(kScans);
+    TScanChannel_setSamples(TBufferedAoCtrl_getScanChannel(player.control), 0);
+    player.feed(kChannels);
+    EXPECT_EQ(TBufferedAoCtrl_Start(player.control), ErrorFuncNotInited);
 }
 
 TEST(ClockedOutput, TheFlatFunctionsKeepARingFilled)

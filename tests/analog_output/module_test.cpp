@@ -248,6 +248,36 @@ TEST(AoModule, RangesSurviveAReplug)
     }
 }
 
+TEST(AoModule, MapsFollowAModuleThatComesBackChanged)
+{
+    {
+        OpenOutputs outputs(ProductRV896);
+        outputs.setRanges(V_Neg10To10);
+        outputs.unplug();
+        outputs.card.refuse(IOCTL_AO_SET_CH);
+        outputs.replug();
+        EXPECT_EQ(outputs.write(0, 2), Success);
+        EXPECT_TRUE(outputs.carries(0, 2));
+    }
+    struct Recalibrated : sim::BackEnd {
+        sim::CodePair keptOutputCodes(uint32_t, const sim::Range&, sim::CodePair factory) const override
+        {
+            return {0x8123, factory.high};
+        }
+    } recalibrated;
+    OpenOutputs outputs(ProductKODA249);
+    outputs.setRanges(V_Neg10To10);
+    MapFuncPiece flat = {.Size = sizeof flat, .Degree = 1, .UpperLimit = 10, .Coef = {0x12340000, 0}};
+    EXPECT_EQ(outputs.module.SetScaleTable(1, sizeof flat, &flat), Success);
+    outputs.unplug();
+    outputs.terminals.backEnd = &recalibrated;
+    outputs.replug();
+    outputs.write(0, 0);
+    outputs.write(1, 0);
+    EXPECT_EQ(outputs.terminals.code(0), 0x8123u);
+    EXPECT_EQ(outputs.terminals.code(1), 0x1234u) << "a program's own map stays";
+}
+
 TEST(AoModule, WithoutAClockThereIsNothingToPrepareOrToReset)
 {
     for (const uint32_t product : kUnclockedProducts) {

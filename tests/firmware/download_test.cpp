@@ -258,6 +258,27 @@ TEST(Downloads, WaitForTheBlockThatAnAbortLeftWithTheCard)
     EXPECT_EQ(pauses, 6u);
 }
 
+TEST(Downloads, KeepThePrivateRegionWaitingForThatBlockToo)
+{
+    sim::Kernel kernel;
+    sim::Card& card = kernel.plugIn(ProductKL236);
+    const OpenDevice device(card);
+    uint32_t pauses = 0;
+    kernel.onPause([&](uint32_t) {
+        if (++pauses == 5) {
+            EXPECT_EQ(card.mailbox.get<uint32_t>(0), 0x21u);
+            card.mailbox.set(0, 0xA0u);
+        }
+    });
+    uint8_t data = 9;
+    for (const auto access : {&DaqDevModule::WritePrivRgn, &DaqDevModule::ReadPrivRgn}) {
+        pauses = 0;
+        card.mailbox.set(0, 0x21u);
+        EXPECT_EQ((device.operator->()->*access)(7, 1, &data), Success);
+        EXPECT_EQ(pauses, 6u);
+    }
+}
+
 TEST(Downloads, FailAtOnceWhenTheModuleIsUnplugged)
 {
     for (const Named& device : std::span(kEachLink).subspan(1)) {

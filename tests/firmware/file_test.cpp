@@ -39,6 +39,8 @@ TEST(Files, ThatAreNoFirmwareOfTheDeviceNeverReachIt)
         EXPECT_EQ(update.download(FwMandatory), -1001);
     }
     update.load(good);
+    save(update.path(), good.substr(0, good.size() - 1));
+    EXPECT_EQ(update.download(), -1001);
     save(update.path(), fileOf("RV-302", kImage, "1.0.0.0"));
     EXPECT_EQ(update.download(), -1001);
     std::filesystem::remove(update.path());

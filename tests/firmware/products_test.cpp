@@ -241,6 +241,20 @@ TEST(Chassis, IsTheSecondItemOfItsModules)
     }
 }
 
+TEST(Chassis, GetsNoFileThatWasLoadedInAnotherOne)
+{
+    const Bytes image = imageOf(1000);
+    Update update(ProductKODA249, 1);
+    EXPECT_EQ(update.open().load(fileOf("KODA-571", image)), Success);
+    update.card.block.set(12, 0x6270000u);
+    EXPECT_EQ(update.download(), -1001);
+    EXPECT_EQ(update.flash.contents().commands, 0u);
+
+    EXPECT_EQ(update.load(fileOf("KODA-582", image)), Success);
+    EXPECT_EQ(update.download(), 100);
+    EXPECT_TRUE(update.holds(image));
+}
+
 TEST(Chassis, IsAskedForItsVersionUntilItAnswers)
 {
     Update update(0x848, 1);

@@ -9,6 +9,17 @@ ErrorCode AoModule::reload()
     return Success;
 }
 
+// The module may have refused its ranges, or have other calibration codes. A program's own map stays as long
+// as its range does.
+void AoModule::restored()
+{
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        if (isStale(channel) || !m_maps[channel]->isGiven()) {
+            rebuildMap(channel);
+        }
+    }
+}
+
 uint32_t AoModule::gainOf(uint32_t channel) const
 {
     const uint32_t offset = m_spec.gains + channel * m_spec.gainSize;

@@ -24,6 +24,7 @@ public:
 
     ErrorCode reload() override;
     void restore() override;
+    void restored() override;
 
     const AoSpec& spec() const { return m_spec; }
     virtual bool isRunning() const { return false; } // clocked output

@@ -31,6 +31,7 @@ public:
     // A client's pieces; range and gain stay.
     ErrorCode setPieces(const MapFuncPiece* pieces, uint32_t size);
 
+    bool isGiven() const { return m_given != nullptr; }
     const MapFuncPiece* pieces() const { return m_pieces; }
     uint32_t pieceCount() const { return m_pieceCount; }
     uint32_t size() const { return SizeOfMapFuncPieces(m_pieces, m_pieceCount); }

@@ -1,7 +1,7 @@
 #include "drivers/common/device/x_thread.h"
 
 #include <algorithm>
-#include <system_error>
+#include <exception>
 
 #include "user/platform.h"
 
@@ -27,7 +27,7 @@ bool XThread::start(std::function<void()> procedure)
     m_running = true;
     try {
         m_thread = std::thread([this, procedure = std::move(procedure)] { run(procedure); });
-    } catch (const std::system_error&) {
+    } catch (const std::exception&) { // no thread, or no memory for one
         m_running = false;
         return false;
     }

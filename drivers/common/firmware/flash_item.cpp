@@ -97,8 +97,9 @@ std::wstring FlashItem::notice(int32_t language) const
 
 std::wstring FlashItem::withModel(std::wstring text) const
 {
-    replace(text, L"{name}", m_model.name);
-    replace(text, L"{title}", m_model.title ? m_model.title : m_model.name);
+    const FwModel& present = model();
+    replace(text, L"{name}", present.name);
+    replace(text, L"{title}", present.title ? present.title : present.name);
     return text;
 }
 
@@ -113,7 +114,7 @@ FwCheck FlashItem::check(const FwFile& file)
     if (!hasImage || !file.read(0, &header, sizeof header) || header.magic != kMagic) {
         return {ErrorNotCompatible};
     }
-    if (const std::wstring name = toWide(fieldText(header.name)); name != m_model.name) {
+    if (const std::wstring name = toWide(fieldText(header.name)); name != model().name) {
         return checkForeign(name);
     }
     const FileVersion onFile = m_spec.readVersion(fieldText(header.version));

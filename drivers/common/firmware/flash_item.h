@@ -20,6 +20,7 @@ public:
     bool abortsWhenReady() const override { return m_spec.abortsWhenReady; }
 
 protected:
+    virtual const FwModel& model() const { return m_model; }
     // What the device runs. A new image changes it only after a cold reset.
     virtual uint32_t version() { return m_version; }
     virtual std::unique_ptr<FwLink> openLink(const FwDownload& download) const;

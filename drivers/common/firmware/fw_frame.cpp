@@ -91,11 +91,12 @@ ErrorCode FwFrame::LoadFwFile(int32_t item, const wchar_t* path)
         return ErrorFuncBusy;
     }
     slot->path = path ? path : L"";
-    const FwCheck check = slot->item->check(FwFile(slot->path));
-    slot->progress = check.progress;
-    slot->fileState = check.state;
-    slot->versionOnFile = check.version.value_or(kInvalidFile.in(m_language));
-    return check.answer;
+    const FwFile file(slot->path);
+    slot->check = slot->item->check(file);
+    slot->fileSize = file.size();
+    slot->progress = slot->check.progress;
+    slot->versionOnFile = slot->check.version.value_or(kInvalidFile.in(m_language));
+    return slot->check.answer;
 }
 
 ErrorCode FwFrame::Overwrite(int32_t item, FwAction action, const wchar_t*)
@@ -115,10 +116,10 @@ ErrorCode FwFrame::Overwrite(int32_t item, FwAction action, const wchar_t*)
     if (busy()) {
         return ErrorFuncBusy;
     }
-    if (slot->fileState == FwFileState::Unusable) {
+    if (slot->check.state == FwFileState::Unusable) {
         return slot->item->answerWithoutFile(action);
     }
-    if (slot->fileState == FwFileState::OnDemand && action == FwNormal) {
+    if (slot->check.state == FwFileState::OnDemand && action == FwNormal) {
         return Success;
     }
     return start(*slot);
@@ -171,7 +172,10 @@ int32_t FwFrame::download(Slot& slot)
 {
     try {
         const FwFile file(slot.path);
-        if (slot.item->check(file).state != slot.fileState || m_worker.stopping()) {
+        const FwCheck now = slot.item->check(file);
+        // No header tells how long an image is, so a device would take the rest for the whole.
+        const bool cutOff = now.version == slot.check.version && file.size() < slot.fileSize;
+        if (now.state != slot.check.state || cutOff || m_worker.stopping()) {
             return kFwFailed;
         }
         return slot.item->transfer({file, slot.path, m_worker, slot.progress});

@@ -39,8 +39,9 @@ private:
     struct Slot {
         std::unique_ptr<FwItem> item;
         std::atomic<int32_t> progress = kFwFailed;
-        FwFileState fileState = FwFileState::Unusable;
         std::wstring path;
+        FwCheck check = {ErrorFuncNotInited};
+        uint64_t fileSize = 0;
         std::wstring versionOnFile;
     };
 

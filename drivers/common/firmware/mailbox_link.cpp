@@ -7,7 +7,6 @@ namespace {
 constexpr uint32_t kBlockSize = 4096;
 constexpr uint32_t kSlowGroup = 256; // bytes
 constexpr uint64_t kLargeFile = 0x200000;
-constexpr uint32_t kLeftoverTimeout = 1000; // milliseconds
 
 } // namespace
 
@@ -34,8 +33,7 @@ bool MailboxLink::write(const FwBlock& block)
         }
     }
     // The card may still be at the last block of an aborted download, and its answer is not for this one.
-    // One that does not come to an end is given the new command all the same.
-    if (m_mailbox.busy() && !waitForCard(kLeftoverTimeout) && m_worker.stopping()) {
+    if (m_mailbox.busy() && !waitForCard(Mailbox::kLeftoverTimeout) && m_worker.stopping()) {
         return false;
     }
 
