@@ -368,8 +368,8 @@ TEST_F(BufferedPulses, StreamWithoutLossOrRepetition)
         played += count;
     }
     heard.listen(control, EvtCoUnderrun);
-    pass(0.012);
-    EXPECT_EQ(heard.next().Count, 2);
+    pass(0.011); // one pulse too many: the handler might look before a second one
+    EXPECT_EQ(heard.next().Count, 1);
 }
 
 TEST_F(BufferedPulses, HaveTheirRoomThoughAHandlerWaitsForUnderruns)
