@@ -176,6 +176,22 @@ TEST_F(RemoteAnalog, ABrokenWireReadsAsTheProgramHasChosen)
               ErrorPropNotSpted);
 }
 
+// A control writes the types of all channels at once.
+TEST_F(RemoteAnalog, AFailedWriteKeepsTheValueForABrokenWire)
+{
+    AnalogInputs& slave = hang<AnalogInputs>(ProductLumo322);
+    const Control inputs(CtrlInstantAi, slave);
+    XArray* const channels = TAiCtrlBase_getChannels(inputs);
+    EXPECT_EQ(TAiChannel_setBurnoutRetValue(itemOf<AiChannelImpl>(channels, 0), -999), Success);
+    EXPECT_EQ(TAiChannel_setBurnoutRetType(itemOf<AiChannelImpl>(channels, 0), ParticularValue), Success);
+    m_master.refuse(IOCTL_VXECAT_WRITE_OD_ENTRY);
+    EXPECT_EQ(TAiChannel_setBurnoutRetType(itemOf<AiChannelImpl>(channels, 1), UpLimit), ErrorUndefined);
+    slave.breakWires(1);
+    double value = 0;
+    EXPECT_EQ(TInstantAiCtrl_ReadAny(inputs, 0, 1, nullptr, &value), Success);
+    EXPECT_EQ(value, -999);
+}
+
 TEST_F(RemoteAnalog, InputsFollowTheRangesThatTheSlaveIsIn)
 {
     AnalogInputs& slave = hang<AnalogInputs>(ProductLumo334H);
@@ -217,6 +233,10 @@ TEST_F(RemoteAnalog, ASlaveThatWasAwayAtTheOpenIsAskedForItsRanges)
     const OpenSlave reader(inputs);
     const OpenSlave writer(outputs);
     ECAT_StartAutoRestart(nullptr);
+    MapFuncPiece piece;
+    uint32_t size = sizeof piece;
+    EXPECT_EQ(reader.module<DaqAiModule>()->GetScaleTable(0, size, &piece), Success);
+    EXPECT_EQ(piece.Coef[0], 0);
     double written = 4.5;
     double read = 0;
     EXPECT_EQ(writer.module<DaqAoModule>()->WriteSamples(0, 1, nullptr, &written), Success);

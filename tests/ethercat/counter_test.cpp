@@ -72,6 +72,18 @@ TEST_F(RemoteCounters, MeasureWhatGetsThroughTheirFilters)
                 ElementsAre(0.0384, 0.0006));
 }
 
+TEST_F(RemoteCounters, ThatWereAwayAtTheOpenKeepTheirFiltersOn)
+{
+    Slave& slave = hang(ProductLumo312);
+    slave.setEntry(channelObject(0), 8, 5);
+    slave.setStatus(SLAVE_WORKING_STATUS_STOP);
+    const Control meter(CtrlFreqMeter, slave);
+    EXPECT_EQ(TCntrCtrlBase_setNoiseFilterBlockTime(meter, 0.0006), ErrorDeviceCommunicationFailed);
+    slave.setStatus(SLAVE_WORKING_STATUS_RUNNING);
+    EXPECT_EQ(TCntrCtrlBase_setNoiseFilterBlockTime(meter, 0.0006), Success);
+    EXPECT_EQ(slave.entry(channelObject(0), 8), 2u);
+}
+
 TEST_F(RemoteCounters, AnswerWrongCalls)
 {
     UpDownCounters& slave = hang<UpDownCounters>(ProductLumo312);
@@ -89,6 +101,8 @@ TEST_F(RemoteCounters, AnswerWrongCalls)
     EXPECT_EQ(writeProperty(*counters, CFG_UdInitialValueOfCounters, 0.0), ErrorPropReadOnly);
     slave.hangInPreset();
     EXPECT_EQ(counters->UdStart(1, 2, 0), ErrorDeviceIoTimeOut);
+    m_master.refuse(IOCTL_VXECAT_GET_INPUT_PROCESS_DATA);
+    EXPECT_EQ(ECAT_CTR_ResetCounter(nullptr, slave.id, ProductLumo312, 0), ERR_INTERNAL_FAILED);
 
     const OpenSlave reader(slave, ModeRead);
     counters = reader.module<DaqCtModule>();
@@ -137,9 +151,23 @@ TEST_F(RemoteEncoder, ReadsItsPositionOrTheValueForErrors)
     uint32_t status = 0;
     EXPECT_EQ(TAbsCounterCtrl_StatusRead(m_control, 1, &status), Success);
     EXPECT_EQ(status, 2u);
-    m_slave.send(5);
+}
+
+TEST_F(RemoteEncoder, TellsWhenItsModuleCannotBeRead)
+{
+    EXPECT_EQ(TAbsChannel_setErrorRetValue(m_channel, 77), Success);
+    const auto failedRead = [&] {
+        uint32_t value = 0;
+        const ErrorCode result = TAbsCounterCtrl_Read(m_control, 1, &value);
+        EXPECT_EQ(value, 77u);
+        return result;
+    };
     m_slave.misreportLengths(1);
-    EXPECT_EQ(position(), UINT32_MAX);
+    EXPECT_EQ(failedRead(), ErrorDeviceCommunicationFailed);
+    DaqModule& module = *static_cast<DaqModule*>(TDaqCtrlBase_getModule(m_control));
+    EXPECT_EQ(askForSize(module, CFG_AbsLatchedValueofCounters), ErrorDataLenExceedLimit);
+    m_slave.setStatus(SLAVE_WORKING_STATUS_REMOVED);
+    EXPECT_EQ(failedRead(), ErrorDeviceNotExist);
 }
 
 TEST_F(RemoteEncoder, LatchesAtTheChosenEdge)

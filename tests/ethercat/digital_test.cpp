@@ -154,6 +154,10 @@ TEST_F(RemoteDigital, OutputsGoToTheirSafeStateWhenTheBusFallsSilent)
     EXPECT_EQ(writeProperty(lines, CFG_DoReflectWdtFeedInterval, 2.5), Success);
     EXPECT_EQ(readProperty<double>(lines, CFG_DoReflectWdtFeedInterval), 2.5);
     EXPECT_EQ(writeProperty(lines, CFG_DoReflectWdtLockValue, uint8_t(0b1010)), Success);
+    EXPECT_EQ(readProperty<uint8_t>(lines, CFG_DoReflectWdtLockValue), 0b1010);
+    for (const double refused : {6553.6, -1.0, double(NAN)}) { // cut to 16 bits, the first would turn it off
+        EXPECT_EQ(writeProperty(lines, CFG_DoReflectWdtFeedInterval, refused), ErrorPropValueOutOfRange);
+    }
 
     EXPECT_EQ(KvxDoReflectWdtLockStart(handle), Success);
     EXPECT_EQ(afterSilence(2499), 0b0101u);
@@ -163,6 +167,20 @@ TEST_F(RemoteDigital, OutputsGoToTheirSafeStateWhenTheBusFallsSilent)
     EXPECT_EQ(afterSilence(2500), 0b1011u);
     EXPECT_EQ(KvxDoReflectWdtLockStop(handle), Success);
     EXPECT_EQ(afterSilence(2500), 0b0101u);
+}
+
+TEST_F(RemoteDigital, ASlaveThatWasAwayAtTheOpenIsAskedForItsSettings)
+{
+    Slave& slave = hang(ProductLumo391);
+    slave.setEntry(channelObject(3), 2, 1);
+    slave.setStatus(SLAVE_WORKING_STATUS_REMOVED);
+    const Control inputs(CtrlInstantDi, slave);
+    ASSERT_EQ(inputs.selected, Success);
+    DaqModule& lines = *static_cast<DaqModule*>(TDaqCtrlBase_getModule(inputs));
+    EXPECT_EQ(askForSize(lines, CFG_DoReflectWdtFeedInterval), ErrorDeviceNotExist);
+    slave.setStatus(SLAVE_WORKING_STATUS_RUNNING);
+    EXPECT_EQ(readProperty<double>(lines, CFG_DoReflectWdtFeedInterval), 100);
+    EXPECT_EQ(readProperty<uint8_t>(lines, CFG_DoReflectWdtLockValue), 0b1000);
 }
 
 } // namespace

@@ -59,6 +59,7 @@ std::vector<Operation> operations()
         call(&DaqAoModule::WriteSamples, 0u, 3u, nullptr, +values),
         call(&DaqCtModule::FmRead, 0u, 2u, +values),
         call(&DaqCtModule::UdRead, 0u, 2u, +counts),
+        call(&DaqCtModule::AbsCtRead, 0u, 1u, +counts),
         access<double>(DaqDio, CFG_NoiseFilterOverallBlockTime, 1),
         access<double>(DaqDio, CFG_DoReflectWdtFeedInterval, 1),
         access<uint8_t>(DaqDio, CFG_NoiseFilterEnabledChannels, 1),
@@ -68,7 +69,6 @@ std::vector<Operation> operations()
         access(DaqAi, CFG_SaiAutoConvertClockRate),
         access<double>(DaqCounter, CFG_NoiseFilterOverallBlockTime, 0.01),
         access<uint8_t>(DaqCounter, CFG_NoiseFilterEnabledChannels, 1),
-        access<uint32_t>(DaqCounter, CFG_AbsOutSignalsOfCounters, NegativePulse),
         access(DaqCounter, CFG_AbsLatchedValueofCounters),
     };
     const std::tuple<ModuleType, PropertyId, uint32_t> settings[] = {
@@ -80,6 +80,7 @@ std::vector<Operation> operations()
         {DaqCounter, CFG_AbsCodingTypeOfCounters, GrayCode},
         {DaqCounter, CFG_AbsBaudrateOfCounters, Baudrate500KHz},
         {DaqCounter, CFG_AbsLatchSignalEdgeOfCounters, RisingEdge},
+        {DaqCounter, CFG_AbsOutSignalsOfCounters, NegativePulse},
         {DaqCounter, CFG_AbsCompareValue1OfCounters, 5},
         {DaqCounter, CFG_AbsCompare0EnableOfCounters, 1},
     };

@@ -155,6 +155,30 @@ TEST_F(RemoteFirmware, AFailureTellsItsCause)
     EXPECT_EQ(download(module, 1, eeprom), -1);
 }
 
+TEST_F(RemoteFirmware, FailsWhenTheBusDoesNotComeBack)
+{
+    const Slave& slave = hang(ProductLumo327); // its encoder's version can't be asked for
+    const OpenSlave device(slave);
+    for (const uint32_t request : {uint32_t(IOCTL_VXECAT_RECOVER_FROM_FWDOWNLOAD), kRestart}) {
+        m_master.refuse(request);
+        EXPECT_EQ(download(*device.module<DaqFwModule>(), 1, firmwareFor(slave)), -1001);
+        m_master.refuse(request, false);
+    }
+}
+
+TEST_F(RemoteFirmware, TemperaturesStayRightWhenTheNewOneScalesThemFiner)
+{
+    auto& slave = hang<sim::ethercat::AnalogInputs>(ProductLumo341);
+    slave.setVersion("D2.22");
+    slave.setEntry(channelObject(0), 17, 0x420);
+    slave.connect(0, sim::constant(23.5));
+    const OpenSlave device(slave);
+    EXPECT_EQ(download(*device.module<DaqFwModule>(), 0, "Lumo-341 -1234567A123D2.23"), 100);
+    double degrees = 0;
+    EXPECT_EQ(device.module<DaqAiModule>()->ReadSamples(0, 1, nullptr, &degrees), Success);
+    EXPECT_EQ(degrees, 23.5);
+}
+
 TEST_F(RemoteFirmware, AnAbortEndsTheWaitingButStillRestarts)
 {
     const Slave& slave = hang(ProductLumo334);

@@ -107,16 +107,18 @@ Result resetCounter(const Slave& slave, uint16_t channel)
     if (const Result result = requestPreset(slave, channel, false)) {
         return result;
     }
+    Result lastPoll = ERR_SUCCESS;
     for (uint32_t poll = 0; poll < kPresetPolls; poll++) {
         if (poll != 0) {
             zelPlatform.pause(kPresetPause);
         }
         int32_t done = 0;
-        if (getPresetDone(slave, channel, &done) == ERR_SUCCESS && !done) {
+        lastPoll = getPresetDone(slave, channel, &done);
+        if (lastPoll == ERR_SUCCESS && !done) {
             return requestPreset(slave, channel, true);
         }
     }
-    return ErrorDeviceIoTimeOut;
+    return lastPoll != ERR_SUCCESS ? lastPoll : ErrorDeviceIoTimeOut;
 }
 
 Result armIndex(const Slave& slave, uint16_t channel, uint16_t armed)

@@ -33,11 +33,6 @@ constexpr uint32_t kBaudrates[] = {Baudrate2000KHz, Baudrate1500KHz, Baudrate100
                                    Baudrate500KHz}; // by code
 constexpr uint32_t kDefaultBaudrateCode = 2;
 
-Result ofAnyLength(Result result)
-{
-    return result == ERR_LENGTH_INVALID ? ERR_SUCCESS : result;
-}
-
 Result readEntry(const Slave& slave, const Entry& entry, uint32_t& value)
 {
     return ofAnyLength(slave.readEntry(entry, 0, value));
@@ -45,12 +40,13 @@ Result readEntry(const Slave& slave, const Entry& entry, uint32_t& value)
 
 Result readOutputs(const Slave& slave, Image& image)
 {
-    return ofAnyLength(slave.readImage(kOutputImage, kOutputSize, image));
+    return slave.readImage(kOutputImage, kOutputSize, image);
 }
 
+// No bit that it gives is sent back, so its length does not matter.
 Result readOutputsToChange(const Slave& slave, Image& image)
 {
-    return slave.handle ? readOutputs(slave, image) : kNoHandle;
+    return slave.handle ? ofAnyLength(readOutputs(slave, image)) : kNoHandle;
 }
 
 } // namespace
@@ -71,7 +67,7 @@ Result getLatchedPosition(const Slave& slave, uint32_t* value)
     Image image;
     const Result result = slave.readImage(kInputImage, kInputSize, image);
     *value = result == ERR_SUCCESS ? image.get<uint32_t>(kLatchedAt) : 0;
-    return ofAnyLength(result);
+    return result;
 }
 
 Result getLatchEdge(const Slave& slave, uint32_t* edge)
@@ -138,8 +134,8 @@ Result setBaudrate(const Slave& slave, uint32_t rate)
 Result getOutSignal(const Slave& slave, uint32_t* signal)
 {
     uint32_t negative = 0;
-    readEntry(slave, kNegativePulse[0], negative);
-    const Result result = readEntry(slave, kNegativePulse[1], negative);
+    Result result = readEntry(slave, kNegativePulse[0], negative);
+    keepFirst(result, readEntry(slave, kNegativePulse[1], negative));
     *signal = negative == 1 ? NegativePulse : PositivePulse;
     return result;
 }

@@ -160,7 +160,7 @@ BY_TYPE(327, CTR_GetValues, , getPosition, (uint32_t* value, uint32_t* status), 
 #define ENCODER(name, rule, Value) \
     extern "C" int32_t LUMO327_CTR_##name(void* handle, uint32_t slave, uint32_t, uint16_t channel, Value value) \
     { \
-        return channel == 0 ? run(rule, {handle, slave, kLumo327}, value) : ErrorFuncNotSpted; \
+        return channel == 0 ? ofAnyLength(run(rule, {handle, slave, kLumo327}, value)) : ErrorFuncNotSpted; \
     }
 
 ENCODER(GetAbsLatchValue,      getLatchedPosition,        uint32_t*)

@@ -115,6 +115,12 @@ Result getEncoderVersion(const Slave& slave, uint8_t* version);
 // ---------------------------------------------------------------------------------------------
 // The absolute encoder. Only one type has it, and its callers see to that.
 
+// Its C functions never answer `ERR_LENGTH_INVALID`.
+inline Result ofAnyLength(Result result)
+{
+    return result == ERR_LENGTH_INVALID ? ERR_SUCCESS : result;
+}
+
 Result getPosition(const Slave& slave, uint32_t* value, uint32_t* status);
 Result getLatchedPosition(const Slave& slave, uint32_t* value);
 Result getLatchEdge(const Slave& slave, uint32_t* edge);

@@ -34,15 +34,37 @@ DaqAiImpl::DaqAiImpl(VeskoDevStruct& device)
 ErrorCode DaqAiImpl::SyncPropFromDevice()
 {
     m_ranges.ask();
-    if (m_type.has(kFinerByVersion)) {
-        std::string version;
-        if (ErrorCode result = check(readFirmwareVersion(m_slave.handle, m_slave.id, version))) {
+    m_ranges.rebuildMaps();
+    return askForDivisor();
+}
+
+ErrorCode DaqAiImpl::askForDivisor()
+{
+    if (!m_type.has(kFinerByVersion)) {
+        return Success;
+    }
+    std::string version;
+    if (ErrorCode result = check(readFirmwareVersion(m_slave.handle, m_slave.id, version))) {
+        return result;
+    }
+    const double divisor = scalesByHundred(version) ? 100 : 10;
+    if (divisor != m_temperatureDivisor) {
+        m_temperatureDivisor = divisor;
+        m_ranges.rebuildMaps();
+    }
+    return Success;
+}
+
+// Sends nothing unless the slave was away when the device opened, or has been given firmware since.
+ErrorCode DaqAiImpl::confirmScales()
+{
+    if (m_device.mayHaveNewFirmware.exchange(false)) {
+        if (ErrorCode result = askForDivisor()) {
+            m_device.mayHaveNewFirmware = true;
             return result;
         }
-        m_temperatureDivisor = scalesByHundred(version) ? 100 : 10;
     }
-    m_ranges.rebuildMaps();
-    return Success;
+    return m_ranges.confirm();
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -58,7 +80,7 @@ ErrorCode DaqAiImpl::ReadSamples(uint32_t start, uint32_t count, void* raw, doub
     count = std::min(count, m_count);
 
     const std::lock_guard hold(m_device.lock);
-    if (ErrorCode result = m_ranges.confirm()) {
+    if (ErrorCode result = confirmScales()) {
         return result;
     }
     const bool wide = m_type.has(kReadsScaled);
@@ -156,6 +178,9 @@ void DaqAiImpl::buildMap(const VRG_INFO& range, SCALE_TABLE* table) const
 ErrorCode DaqAiImpl::GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces)
 {
     const std::lock_guard hold(m_device.lock);
+    if (ErrorCode result = confirmScales()) {
+        return result;
+    }
     if (ErrorCode result = m_ranges.getPieces(channel % m_count, size, pieces)) {
         return result;
     }
@@ -165,7 +190,8 @@ ErrorCode DaqAiImpl::GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiec
 ErrorCode DaqAiImpl::SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces)
 {
     const std::lock_guard hold(m_device.lock);
-    return channel < m_count ? m_ranges.setPieces(channel, size, pieces) : ErrorParamOutOfRange;
+    const ErrorCode refusal = channel < m_count ? confirmScales() : ErrorParamOutOfRange;
+    return refusal ? refusal : m_ranges.setPieces(channel, size, pieces);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -227,7 +253,11 @@ ErrorCode DaqAiImpl::writeBurnOutTypes(const PropertyAccess& access)
     ErrorCode first = Success;
     for (uint16_t channel = 0; channel < m_count; channel++) {
         const ErrorCode result = sendBurnOutType(channel, types[channel]);
-        m_burnOutTypes[channel] = result == Success ? types[channel] : ReturnUnknown;
+        if (result == Success) {
+            m_burnOutTypes[channel] = types[channel];
+        } else if (m_burnOutTypes[channel] != ParticularValue) { // which the slave could not tell
+            m_burnOutTypes[channel] = ReturnUnknown;
+        }
         keepFirst(first, result);
     }
     return first;

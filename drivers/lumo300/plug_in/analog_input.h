@@ -27,6 +27,9 @@ private:
 
     ErrorCode accessProperty(const PropertyAccess& access) override;
 
+    ErrorCode askForDivisor();
+    ErrorCode confirmScales();
+
     // The three ways to read
     Result readCodes(Samples& samples) const;
     Result readScaledIntegers(Samples& samples) const;

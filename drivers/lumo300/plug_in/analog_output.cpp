@@ -53,9 +53,6 @@ ErrorCode DaqAoImpl::WriteSamples(uint32_t start, uint32_t count, void* raw, dou
     count = std::min(count, m_count - start); // values past the last channel go nowhere
 
     const std::lock_guard hold(m_device.lock);
-    if (ErrorCode result = raw ? Success : m_ranges.confirm()) {
-        return result;
-    }
     uint16_t codes[kMostAnalogChannels];
     for (uint32_t i = 0; i < count; i++) {
         if (raw) {
@@ -84,10 +81,13 @@ ErrorCode DaqAoImpl::send(uint32_t channel, uint16_t code) const
 }
 
 // The map of another range would put out a wrong value.
-ErrorCode DaqAoImpl::checkMap(uint32_t channel) const
+ErrorCode DaqAoImpl::checkMap(uint32_t channel)
 {
     if (channel >= m_count) {
         return ErrorParamOutOfRange;
+    }
+    if (ErrorCode result = m_ranges.confirm()) {
+        return result;
     }
     return m_ranges.isKnown(channel) ? Success : ErrorFuncNotInited;
 }

@@ -17,7 +17,7 @@ public:
 private:
     ErrorCode accessProperty(const PropertyAccess& access) override;
 
-    ErrorCode checkMap(uint32_t channel) const;
+    ErrorCode checkMap(uint32_t channel);
     ErrorCode send(uint32_t channel, uint16_t code) const;
 
     const uint32_t m_count;

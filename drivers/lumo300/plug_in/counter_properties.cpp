@@ -80,9 +80,8 @@ ErrorCode DaqCtImpl::accessProperty(const PropertyAccess& access)
 {
     switch (access.id) {
     case CFG_NoiseFilterOverallBlockTime:
-        return m_count != 0 ? accessFilterTimes(access) : ErrorPropNotSpted;
     case CFG_NoiseFilterEnabledChannels:
-        return m_count != 0 ? accessFiltersEnabled(access) : ErrorPropNotSpted;
+        return m_count != 0 ? accessFilters(access) : ErrorPropNotSpted;
     case CFG_FmCollectionPeriodOfCounters:
         return access.reads() ? access.answer(Pair<double>{}) : ErrorPropReadOnly;
     case CFG_UdInitialValueOfCounters:
@@ -110,10 +109,19 @@ ErrorCode DaqCtImpl::accessEncoder(const PropertyAccess& access)
 // ---------------------------------------------------------------------------------------------
 // Noise filters
 
-ErrorCode DaqCtImpl::accessFilterTimes(const PropertyAccess& access)
+ErrorCode DaqCtImpl::accessFilters(const PropertyAccess& access)
 {
+    const bool switches = access.id == CFG_NoiseFilterEnabledChannels;
+    ErrorCode result = confirmFilters();
     if (access.reads()) {
-        return access.answer(m_filterTime);
+        keepFirst(result, switches ? access.answer(m_filterEnabled) : access.answer(m_filterTime));
+        return result;
+    }
+    if (result != Success) {
+        return result;
+    }
+    if (switches) {
+        return writeFiltersEnabled(access);
     }
     return isEncoder() ? writeEncoderFilterTime(access) : writeCounterFilterTimes(access);
 }
@@ -155,11 +163,8 @@ ErrorCode DaqCtImpl::writeEncoderFilterTime(const PropertyAccess& access)
     return written;
 }
 
-ErrorCode DaqCtImpl::accessFiltersEnabled(const PropertyAccess& access)
+ErrorCode DaqCtImpl::writeFiltersEnabled(const PropertyAccess& access)
 {
-    if (access.reads()) {
-        return access.answer(m_filterEnabled);
-    }
     Pair<uint8_t> flags = {};
     if (ErrorCode result = access.take(flags, m_count)) {
         return result;

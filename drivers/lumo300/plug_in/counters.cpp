@@ -11,18 +11,31 @@ constexpr uint32_t kDisarmedPause = 100'000; // microseconds, for the module to 
 
 } // namespace
 
-// A filter that the module does not tell of counts as off.
 DaqCtImpl::DaqCtImpl(VeskoDevStruct& device)
     : RemoteModule(device)
     , m_count(m_type.upDownCounters + m_type.absoluteEncoders)
 {
+    confirmFilters();
+}
+
+// Asks the slave until it has told them once. Switch and time are one code to it, so neither can be written
+// without knowing the other.
+ErrorCode DaqCtImpl::confirmFilters()
+{
+    if (m_hasFilters) {
+        return Success;
+    }
+    ErrorCode first = Success;
     for (uint16_t counter = 0; counter < m_type.upDownCounters; counter++) {
-        getCounterFilter(m_slave, counter, &m_filterEnabled[counter], &m_filterTime[counter]);
+        keepFirst(first, check(getCounterFilter(m_slave, counter, &m_filterEnabled[counter],
+                                                &m_filterTime[counter])));
     }
     if (isEncoder()) {
-        getEncoderFilter(m_slave, &m_filterTime[0]);
+        first = check(getEncoderFilter(m_slave, &m_filterTime[0]));
         m_filterEnabled[0] = m_filterTime[0] != 0;
     }
+    m_hasFilters = first == Success;
+    return first;
 }
 
 ErrorCode DaqCtImpl::checkStart(uint32_t start, uint32_t count) const
@@ -45,7 +58,7 @@ ErrorCode DaqCtImpl::forEach(uint32_t start, uint32_t count, Step step)
     return first;
 }
 
-// `readAll` fills in a word for each counter.
+// `readAll` fills in a word for each counter. After a failure the caller's values stay as they are.
 template <class Value, class ReadAll>
 ErrorCode DaqCtImpl::read(uint32_t start, uint32_t count, Value* values, ReadAll readAll)
 {
@@ -94,18 +107,28 @@ ErrorCode DaqCtImpl::UdRead(uint32_t start, uint32_t count, uint32_t* values)
     return read(start, count, values, getCounts);
 }
 
-// A failure shows as the value that the program has chosen for it.
+// Every failure puts out the value that the program has chosen for it. An error of the encoder's link then
+// shows in the status; one on the way to the module has no status, and is the answer.
 ErrorCode DaqCtImpl::AbsCtRead(uint32_t start, uint32_t count, uint32_t* values)
 {
     if (!isEncoder()) {
         return ErrorPropNotSpted;
     }
-    return read(start, count, values, [this](const Slave& slave, uint32_t* position) {
-        if (getPosition(slave, position, &m_status) != ERR_SUCCESS) {
+    ErrorCode failure = Success;
+    const ErrorCode result = read(start, count, values, [&](const Slave& slave, uint32_t* position) {
+        uint32_t status = 0;
+        const Result reading = getPosition(slave, position, &status);
+        if (reading != ERR_SUCCESS) {
             *position = m_errorValue[0];
+        }
+        if (reading == ERR_SUCCESS || status != 0) {
+            m_status = status;
+        } else {
+            failure = check(reading);
         }
         return ERR_SUCCESS;
     });
+    return failure ? failure : result;
 }
 
 ErrorCode DaqCtImpl::AbsCtStatusRead(uint32_t start, uint32_t count, uint32_t* status)

@@ -28,6 +28,7 @@ private:
     using Pair = Value[kMostCounters];
 
     bool isEncoder() const { return m_type.absoluteEncoders != 0; }
+    ErrorCode confirmFilters();
     ErrorCode checkStart(uint32_t start, uint32_t count) const;
     template <class Step>
     ErrorCode forEach(uint32_t start, uint32_t count, Step step);
@@ -36,8 +37,8 @@ private:
 
     // In counter_properties.cpp
     ErrorCode accessProperty(const PropertyAccess& access) override;
-    ErrorCode accessFilterTimes(const PropertyAccess& access);
-    ErrorCode accessFiltersEnabled(const PropertyAccess& access);
+    ErrorCode accessFilters(const PropertyAccess& access);
+    ErrorCode writeFiltersEnabled(const PropertyAccess& access);
     ErrorCode writeCounterFilterTimes(const PropertyAccess& access);
     ErrorCode writeEncoderFilterTime(const PropertyAccess& access);
     ErrorCode switchEncoderFilter(bool on);
@@ -48,6 +49,7 @@ private:
     ErrorCode accessEncoder(const PropertyAccess& access);
 
     const uint32_t m_count;
+    bool m_hasFilters = false;
     Pair<bool> m_filterEnabled = {};
     Pair<double> m_filterTime = {};   // kept while the filter is off
     Pair<uint32_t> m_errorValue = {}; // that the encoder reads when it fails

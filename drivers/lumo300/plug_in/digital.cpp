@@ -1,7 +1,5 @@
 #include "drivers/lumo300/plug_in/digital.h"
 
-#include <math.h>
-
 #include "drivers/common/device/fold_range.h"
 
 namespace lumo {
@@ -10,6 +8,7 @@ namespace {
 
 constexpr uint32_t kLinesPerPort = 8;
 constexpr double kWatchdogSteps = 10; // in a unit of the feed interval
+constexpr double kLongestFeedInterval = UINT16_MAX / kWatchdogSteps;
 
 // A mask is written as a word, or as the bytes that its read has given.
 ErrorCode takeMask(const PropertyAccess& access, uint32_t ports, uint32_t& mask)
@@ -26,33 +25,49 @@ DaqDioImpl::DaqDioImpl(VeskoDevStruct& device)
     , m_inputPorts(m_type.inputs.ports())
     , m_outputPorts(m_type.outputs.ports())
 {
-    SyncPropFromDevice();
+    if (m_type.safeOutputs != 0) {
+        SyncPropFromDevice();
+    }
 }
 
-// A setting that the module lacks, or does not tell, stays 0.
-void DaqDioImpl::SyncPropFromDevice()
+// Of the one type of module that has settings. Answers the first failure.
+ErrorCode DaqDioImpl::SyncPropFromDevice()
 {
-    const auto valueOf = [this](const Setting& setting, uint16_t channel) {
+    ErrorCode first = Success;
+    const auto valueOf = [&](const Setting& setting, uint16_t channel) {
         uint16_t value = 0;
-        getSetting(m_slave, setting, channel, &value);
+        keepFirst(first, check(getSetting(m_slave, setting, channel, &value)));
         return value;
     };
     for (uint16_t port = 0; port < m_inputPorts; port++) {
         m_filterEnabled[port] = valueOf(kInputFilterEnabled, port) != 0;
-        getInputFilterTime(m_slave, port, &m_filterTime[port]);
-    }
-    if (m_type.safeOutputs == 0) {
-        return;
+        keepFirst(first, check(getInputFilterTime(m_slave, port, &m_filterTime[port])));
     }
     for (uint16_t channel = 0; channel < m_type.safeOutputs; channel++) {
         m_safeEnabled[channel] = uint8_t(valueOf(kSafeStateEnabled, channel));
     }
-    for (uint16_t channel = 0; channel < std::size(m_hasSafeValue); channel++) {
-        m_hasSafeValue[channel] = valueOf(kSafeStateValue, channel) != 0;
+    for (uint16_t channel = 0; channel < m_type.safeOutputs; channel++) {
+        keepSafeLevel(channel, valueOf(kSafeStateValue, channel) != 0);
     }
     uint16_t steps = 0;
-    getWatchdogTime(m_slave, &steps);
+    keepFirst(first, check(getWatchdogTime(m_slave, &steps)));
     m_feedInterval = steps / kWatchdogSteps;
+    m_hasSettings = first == Success;
+    return first;
+}
+
+// A slave that was away when its device opened is asked now.
+template <class Value>
+ErrorCode DaqDioImpl::answerSetting(const PropertyAccess& access, const Value& setting)
+{
+    ErrorCode result = m_hasSettings ? Success : SyncPropFromDevice();
+    keepFirst(result, access.answer(setting));
+    return result;
+}
+
+void DaqDioImpl::keepSafeLevel(uint32_t channel, bool high)
+{
+    m_safeLevels = uint8_t((m_safeLevels & ~(1u << channel)) | uint32_t(high) << channel);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -192,7 +207,7 @@ ErrorCode DaqDioImpl::accessProperty(const PropertyAccess& access)
 ErrorCode DaqDioImpl::accessFilterEnabled(const PropertyAccess& access)
 {
     if (access.reads()) {
-        return m_type.filteredInputs != 0 ? access.answer(m_filterEnabled) : ErrorPropNotSpted;
+        return m_type.filteredInputs != 0 ? answerSetting(access, m_filterEnabled) : ErrorPropNotSpted;
     }
     uint32_t mask;
     if (ErrorCode result = takeMask(access, m_inputPorts, mask)) {
@@ -214,7 +229,7 @@ ErrorCode DaqDioImpl::accessFilterEnabled(const PropertyAccess& access)
 ErrorCode DaqDioImpl::accessFilterTime(const PropertyAccess& access)
 {
     if (access.reads()) {
-        return m_type.filteredInputs != 0 ? access.answer(m_filterTime) : ErrorPropNotSpted;
+        return m_type.filteredInputs != 0 ? answerSetting(access, m_filterTime) : ErrorPropNotSpted;
     }
     double time;
     if (ErrorCode result = access.take(time)) {
@@ -235,17 +250,16 @@ ErrorCode DaqDioImpl::accessFilterTime(const PropertyAccess& access)
 ErrorCode DaqDioImpl::accessFeedInterval(const PropertyAccess& access)
 {
     if (access.reads()) {
-        return access.answer(m_feedInterval);
+        return answerSetting(access, m_feedInterval);
     }
     double interval;
     if (ErrorCode result = access.take(interval)) {
         return result;
     }
-    const double steps = fmod(interval * kWatchdogSteps, UINT16_MAX + 1); // the register's 16 bits
-    if (isnan(steps)) {
+    if (!(interval >= 0 && interval <= kLongestFeedInterval)) {
         return ErrorPropValueOutOfRange;
     }
-    if (ErrorCode result = check(setWatchdogTime(m_slave, uint16_t(int32_t(steps))))) {
+    if (ErrorCode result = check(setWatchdogTime(m_slave, uint16_t(interval * kWatchdogSteps)))) {
         return result;
     }
     m_feedInterval = interval;
@@ -256,16 +270,20 @@ ErrorCode DaqDioImpl::accessFeedInterval(const PropertyAccess& access)
 ErrorCode DaqDioImpl::accessSafeValues(const PropertyAccess& access)
 {
     if (access.reads()) {
-        return access.answer(m_hasSafeValue, m_outputPorts);
+        return answerSetting(access, m_safeLevels);
     }
     uint32_t mask;
     if (ErrorCode result = takeMask(access, m_outputPorts, mask)) {
         return result;
     }
-    m_hasSafeValue[0] = mask != 0;
     ErrorCode first = Success;
     for (uint16_t channel = 0; channel < m_type.safeOutputs; channel++) {
-        keepFirst(first, check(setSetting(m_slave, kSafeStateValue, channel, mask >> channel & 1)));
+        const bool high = mask >> channel & 1;
+        const ErrorCode result = check(setSetting(m_slave, kSafeStateValue, channel, high));
+        if (result == Success) {
+            keepSafeLevel(channel, high);
+        }
+        keepFirst(first, result);
     }
     return first;
 }
@@ -274,7 +292,7 @@ ErrorCode DaqDioImpl::accessSafeValues(const PropertyAccess& access)
 ErrorCode DaqDioImpl::accessSafeEnabled(const PropertyAccess& access)
 {
     if (access.reads()) {
-        return access.answer(m_safeEnabled, m_type.safeOutputs);
+        return answerSetting(access, m_safeEnabled);
     }
     const uint32_t count = std::clamp(access.size, m_outputPorts, m_type.safeOutputs);
     uint8_t enabled[kMostSafeOutputs];

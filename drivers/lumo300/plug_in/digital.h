@@ -20,7 +20,11 @@ public:
 private:
     ErrorCode accessProperty(const PropertyAccess& access) override;
 
-    void SyncPropFromDevice();
+    ErrorCode SyncPropFromDevice();
+    template <class Value>
+    ErrorCode answerSetting(const PropertyAccess& access, const Value& setting);
+    void keepSafeLevel(uint32_t channel, bool high);
+
     ErrorCode readPorts(Direction side, uint32_t start, uint32_t count, uint8_t* data);
     ErrorCode accessFilterEnabled(const PropertyAccess& access);
     ErrorCode accessFilterTime(const PropertyAccess& access);
@@ -34,10 +38,11 @@ private:
     uint8_t m_inversion[kMostPorts] = {};
 
     // What the slave was last known to have
+    bool m_hasSettings = false; // it has told all of them once
     uint8_t m_filterEnabled[kMostPorts] = {};
     double m_filterTime[kMostPorts] = {};
     uint8_t m_safeEnabled[kMostSafeOutputs] = {};
-    uint8_t m_hasSafeValue[kMostPorts] = {}; // a flag, not the port's bits
+    uint8_t m_safeLevels = 0; // a bit for each output
     double m_feedInterval = 0;
 };
 

@@ -45,12 +45,13 @@ std::wstring hexadecimal(uint32_t number)
 
 class RemoteItem : public FwItem {
 public:
-    RemoteItem(const Slave& slave, const wchar_t* title, bool isFirst)
-        : m_slave(slave)
+    RemoteItem(VeskoDevStruct& device, const wchar_t* title, bool isFirst)
+        : m_device(device)
+        , m_slave(device.slave)
         , m_isFirst(isFirst)
     {
         char name[sizeof ECAT_SLAVE_DEVICE_INFO::szProductName] = {};
-        ECAT_GetSlaveProductName(slave.handle, slave.id, name, sizeof name);
+        ECAT_GetSlaveProductName(m_slave.handle, m_slave.id, name, sizeof name);
         m_description = toWide(fieldText(name)) + L' ' + title;
     }
 
@@ -62,14 +63,14 @@ public:
         return m_version;
     }
 
-    // False when the slave should have told it and did not.
-    bool refreshVersion()
+    // `ErrorFuncNotSpted` of a module that can't be asked.
+    Result refreshVersion()
     {
         std::wstring version;
         const Result result = askForVersion(version);
         const std::lock_guard hold(m_lock);
         m_version = result == ERR_SUCCESS ? version : kUnknown;
-        return result == ERR_SUCCESS || result == ErrorFuncNotSpted;
+        return result;
     }
 
     FwCheck check(const FwFile& file) override
@@ -105,6 +106,7 @@ protected:
     virtual std::wstring versionIn(const Bytes& image) const = 0;
     virtual int32_t write(const Bytes& image, const FwDownload& download) = 0;
 
+    VeskoDevStruct& m_device;
     const Slave& m_slave;
 
 private:
@@ -162,22 +164,27 @@ private:
         const bool sent =
             LUMO3KIO_WriteFirmwareFlash(m_slave.handle, m_slave.id, 0, toUtf8(download.path).c_str(), &status,
                                         image.data(), uint32_t(image.size())) == ERR_SUCCESS;
-        waitForSlave(sent, download);
-        int32_t end = status == kWrongFile ? kFwWrongFile : kFwFailed;
-        if (!sent) {
+        m_device.mayHaveNewFirmware = true;
+        const bool running = waitForSlave(sent, download);
+        m_device.mayHaveNewFirmware = true; // who has asked meanwhile may have heard the old one
+        bool done = false;
+        if (sent) {
+            const Result version = refreshVersion();
+            done = version == ERR_SUCCESS || (version == ErrorFuncNotSpted && running);
+        } else {
             download.worker.pause(kStep);
-        } else if (refreshVersion()) {
-            end = kFwDone;
         }
-        if (!m_slave.module.has(kNeedsNoRestart)) {
-            LUMO300_StartAutoRestart(m_slave.handle);
-        }
+        const bool restarted =
+            m_slave.module.has(kNeedsNoRestart) || LUMO300_StartAutoRestart(m_slave.handle) == ERR_SUCCESS;
         download.worker.pause(kStep);
-        return end;
+        if (done && restarted) {
+            return kFwDone;
+        }
+        return status == kWrongFile ? kFwWrongFile : kFwFailed;
     }
 
-    // It takes its time to flash an image, and then some more to start.
-    void waitForSlave(bool sent, const FwDownload& download) const
+    // It takes its time to flash an image, and then some more to start. Whether it runs again.
+    bool waitForSlave(bool sent, const FwDownload& download) const
     {
         constexpr int32_t kPercentWhenSent = 10;
         constexpr int32_t kPercentPerStep = 3;
@@ -191,9 +198,10 @@ private:
             download.progress += kPercentPerStep;
             if (step >= flashingSteps &&
                 LUMO300_RecoverFromFwDownload(m_slave.handle, m_slave.id) == SLAVE_WORKING_STATUS_RUNNING) {
-                return;
+                return true;
             }
         }
+        return false;
     }
 };
 
@@ -223,9 +231,8 @@ public:
 
     std::wstring notice(int32_t) const override
     {
-        return L"After the process is complete, it's recommended to reconnect the Ethernet cable to apply "
-               L"the "
-               L"settings of the new EEPROM.";
+        return L"After the process is complete, it's recommended to reconnect the Ethernet cable to "
+               L"apply the settings of the new EEPROM.";
     }
 
 private:
@@ -278,10 +285,10 @@ private:
 };
 
 template <class Item>
-void addIfOffered(FwFrame& frame, const Slave& slave, Download download, const wchar_t* title)
+void addIfOffered(FwFrame& frame, VeskoDevStruct& device, Download download, const wchar_t* title)
 {
-    if (slave.module.downloads & download) {
-        auto item = std::make_unique<Item>(slave, title, frame.getCount() == 0);
+    if (device.slave.module.downloads & download) {
+        auto item = std::make_unique<Item>(device, title, frame.getCount() == 0);
         item->refreshVersion();
         frame.add(std::move(item));
     }
@@ -289,12 +296,12 @@ void addIfOffered(FwFrame& frame, const Slave& slave, Download download, const w
 
 } // namespace
 
-DaqFwImpl::DaqFwImpl(const VeskoDevStruct& device)
+DaqFwImpl::DaqFwImpl(VeskoDevStruct& device)
     : FwFrame(device.mode, false)
 {
-    addIfOffered<McuItem>(*this, device.slave, kMcuFirmware, L"EtherCat MCU Firmware");
-    addIfOffered<EepromItem>(*this, device.slave, kEepromImage, L"EEPROM");
-    addIfOffered<EncoderItem>(*this, device.slave, kEncoderFirmware, L"Encoder MCU Firmware");
+    addIfOffered<McuItem>(*this, device, kMcuFirmware, L"EtherCat MCU Firmware");
+    addIfOffered<EepromItem>(*this, device, kEepromImage, L"EEPROM");
+    addIfOffered<EncoderItem>(*this, device, kEncoderFirmware, L"Encoder MCU Firmware");
 }
 
 } // namespace lumo

@@ -9,7 +9,7 @@ namespace lumo {
 
 class DaqFwImpl final : public FwFrame {
 public:
-    explicit DaqFwImpl(const VeskoDevStruct& device);
+    explicit DaqFwImpl(VeskoDevStruct& device);
 };
 
 } // namespace lumo

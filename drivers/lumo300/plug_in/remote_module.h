@@ -2,6 +2,7 @@
 #ifndef LUMO_REMOTE_MODULE_H
 #define LUMO_REMOTE_MODULE_H
 
+#include <atomic>
 #include <mutex>
 
 #include "drivers/common/device/property_access.h"
@@ -15,7 +16,8 @@ struct VeskoDevStruct {
     const Slave slave;
     const uint32_t productId;
     const AccessMode mode;
-    std::mutex lock = {}; // an operation holds it from start to end
+    std::mutex lock = {};                         // an operation holds it from start to end
+    std::atomic<bool> mayHaveNewFirmware = false; // a download has run since the inputs last asked
 };
 
 template <class Interface>
