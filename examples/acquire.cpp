@@ -21,11 +21,14 @@ constexpr int32_t kTimeout = 1000; // milliseconds
 void readOnce(const char* description)
 {
     DaqCtrlBaseImpl* inputs = openControl(CtrlInstantAi, description);
-    std::vector<double> volts(size_t(TAiCtrlBase_getChannelCount(inputs)));
-    check(TInstantAiCtrl_ReadAny(inputs, 0, int32_t(volts.size()), nullptr, volts.data()), "Reading");
+    const int32_t count = TAiCtrlBase_getChannelCount(inputs);
+    std::vector<double> values(count);
+    check(TInstantAiCtrl_ReadAny(inputs, 0, count, nullptr, values.data()), "Reading");
     std::printf("%s reads now:\n", description);
-    for (size_t channel = 0; channel < volts.size(); channel++) {
-        std::printf("%8.3f V%s", volts[channel], channel % 8 == 7 ? "\n" : "");
+    for (int32_t i = 0; i < count; i++) {
+        auto* channel = static_cast<AiChannelImpl*>(TArray_getItem(TAiCtrlBase_getChannels(inputs), i));
+        const bool endsLine = i % 8 == 7 || i == count - 1;
+        std::printf("%8.3f %s%s", values[i], unitOf(TAiChannel_getValueRange(channel)), endsLine ? "\n" : "");
     }
     TDaqCtrlBase_Dispose(inputs);
 }
@@ -89,5 +92,9 @@ int main(int argc, char** argv)
 {
     const char* description = argc > 1 ? argv[1] : "KX-679,BID#0";
     readOnce(description);
-    sample(description);
+    if (lacks(CtrlWaveformAi, description)) {
+        std::puts("It has no clock to sample by.");
+    } else {
+        sample(description);
+    }
 }

@@ -1,5 +1,6 @@
 // Plays a wave form at a device's last analog output, by the device's own clock, and reads it back at the
-// last analog input. Connect the two with a wire.
+// last analog input. Connect the two with a wire. An output without a clock is set to the middle of its
+// range.
 //
 //     play ["description of the device"]
 #include <algorithm>
@@ -59,11 +60,30 @@ std::vector<double> readPeriod(DaqCtrlBaseImpl* input)
     return volts;
 }
 
+void holdMiddle(const char* description)
+{
+    DaqCtrlBaseImpl* outputs = openControl(CtrlInstantAo, description);
+    const int32_t last = TAoCtrlBase_getChannelCount(outputs) - 1;
+    const ValueRange range = TAoChannel_getValueRange(
+        static_cast<AoChannelImpl*>(TArray_getItem(TAoCtrlBase_getChannels(outputs), last)));
+    MathInterval limits = {};
+    check(KvxGetValueRangeInformation(range, 0, nullptr, &limits, nullptr), "Looking up the range");
+    double middle = (limits.Min + limits.Max) / 2;
+    check(TInstantAoCtrl_WriteAny(outputs, last, 1, nullptr, &middle), "Writing");
+    std::printf("%s has no clock to play by. Its output %d now holds %g %s.\n", description, last, middle,
+                unitOf(range));
+    TDaqCtrlBase_Dispose(outputs);
+}
+
 } // namespace
 
 int main(int argc, char** argv)
 {
     const char* description = argc > 1 ? argv[1] : "KX-679,BID#0";
+    if (lacks(CtrlBufferedAo, description)) {
+        holdMiddle(description);
+        return 0;
+    }
     DaqCtrlBaseImpl* output = openControl(CtrlBufferedAo, description);
     DaqCtrlBaseImpl* input = openControl(CtrlWaveformAi, description);
     startPlaying(output);

@@ -1,12 +1,14 @@
 // Lists the firmware of a device, or updates it from a file and shows the progress.
 //
-//     update_firmware ["description of the device" [file [--force]]]
+//     update_firmware ["description of the device" [file [item] [--force]]]
 //
+// The item's number is needed where a file does not name it, as on remote modules.
 // --force also writes a version that is not newer. For a simulated device, sim/make_firmware makes a file.
 #include <chrono>
 #include <cstring>
 #include <string>
 #include <thread>
+#include <vector>
 
 #include "example.h"
 
@@ -36,17 +38,31 @@ void download(FirmwareImpl* item)
     printf("\n");
 }
 
-// A file names the item that it is for.
-void update(XArray* items, const char* file, bool force)
+// A guess could send an EEPROM image as firmware, so exactly one item must take the file.
+int findItem(XArray* items, const wchar_t* path)
+{
+    std::vector<int> taking;
+    for (int number = 0; number < TArray_getLength(items); number++) {
+        if (!ZelFailed(TFirmware_LoadFwFile(itemOf(items, number), path))) {
+            taking.push_back(number);
+        }
+    }
+    if (taking.size() > 1) {
+        fputs("The file does not tell which item it is for: give the item's number behind it.\n", stderr);
+        exit(1);
+    }
+    return taking.empty() ? 0 : taking[0];
+}
+
+void update(XArray* items, const char* file, const char* number, bool force)
 {
     std::wstring path(strlen(file) + 1, L'\0');
     mbstowcs(path.data(), file, path.size());
-    ErrorCode result = ErrorNotCompatible;
-    FirmwareImpl* item = nullptr;
-    for (int number = 0; number < TArray_getLength(items) && result == ErrorNotCompatible; number++) {
-        item = itemOf(items, number);
-        result = TFirmware_LoadFwFile(item, path.c_str());
-    }
+    char* rest = nullptr;
+    FirmwareImpl* item =
+        itemOf(items, number ? int(strtol(number, &rest, 10)) : findItem(items, path.c_str()));
+    check(item && !(rest && *rest) ? Success : ErrorParamOutOfRange, "Choosing the item");
+    const ErrorCode result = TFirmware_LoadFwFile(item, path.c_str());
     check(result, file);
     printf("%s holds version %ls of %ls.\n", file, TFirmware_getVersionOnFile(item),
            TFirmware_getDescription(item));
@@ -66,10 +82,12 @@ int main(int argc, char** argv)
     XArray* items = TFirmwareCtrl_getFirmwares(control);
     for (int number = 0; number < TArray_getLength(items); number++) {
         FirmwareImpl* item = itemOf(items, number);
-        printf("%ls: version %ls\n", TFirmware_getDescription(item), TFirmware_getVersionOnDevice(item));
+        printf("%d  %ls: version %ls\n", number, TFirmware_getDescription(item),
+               TFirmware_getVersionOnDevice(item));
     }
     if (argc > 2) {
-        update(items, argv[2], argc > 3 && strcmp(argv[3], "--force") == 0);
+        const bool force = strcmp(argv[argc - 1], "--force") == 0;
+        update(items, argv[2], argc - force > 3 ? argv[3] : nullptr, force);
     }
     TDaqCtrlBase_Dispose(control);
 }
