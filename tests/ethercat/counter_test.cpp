@@ -70,6 +70,9 @@ TEST_F(RemoteCounters, MeasureWhatGetsThroughTheirFilters)
     const OpenSlave another(slave);
     EXPECT_THAT(readList<double>(*another.module<DaqCtModule>(), CFG_NoiseFilterOverallBlockTime),
                 ElementsAre(0.0384, 0.0006));
+    EXPECT_EQ(TCntrCtrlBase_setNoiseFilterBlockTime(meter, 0.0036), Success);
+    EXPECT_EQ(TFreqMeterCtrl_Read(meter, 2, frequencies), Success);
+    EXPECT_THAT(frequencies, ElementsAre(100'000, 0));
 }
 
 TEST_F(RemoteCounters, ThatWereAwayAtTheOpenKeepTheirFiltersOn)

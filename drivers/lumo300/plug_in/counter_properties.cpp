@@ -126,22 +126,25 @@ ErrorCode DaqCtImpl::accessFilters(const PropertyAccess& access)
     return isEncoder() ? writeEncoderFilterTime(access) : writeCounterFilterTimes(access);
 }
 
-// As many counters as there are times. A time that was limited is told of for the last of them only.
+// A time for each counter, or one for both, which is all that a control can write. A time that was limited is
+// told of for the last counter only.
 ErrorCode DaqCtImpl::writeCounterFilterTimes(const PropertyAccess& access)
 {
-    const uint32_t count = std::clamp<uint32_t>(access.size / sizeof(double), 1, m_count);
     Pair<double> times;
-    if (ErrorCode result = access.take(times, count)) {
-        return result;
+    if (access.take(times) != Success) {
+        if (ErrorCode result = access.take(times[0])) {
+            return result;
+        }
+        times[1] = times[0];
     }
-    for (uint16_t counter = 0; counter < count; counter++) {
+    for (uint16_t counter = 0; counter < m_count; counter++) {
         double time = times[counter];
         if (ErrorCode result = check(setCounterFilter(m_slave, counter, m_filterEnabled[counter], &time))) {
             return result;
         }
         m_filterTime[counter] = time;
     }
-    return m_filterTime[count - 1] == times[count - 1] ? Success : WarningPropValueOutOfRange;
+    return m_filterTime[1] == times[1] ? Success : WarningPropValueOutOfRange;
 }
 
 // The encoder has no switch: any time but 0 turns its filter on.
