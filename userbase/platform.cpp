@@ -54,7 +54,10 @@ ZelPlatform zelPlatform = {
     .mmap = ::mmap,
     .munmap = ::munmap,
     .copyDescriptor = [](int descriptor, int target) { return ::dup3(descriptor, target, O_CLOEXEC); },
-    .moveMapping = [](void* address, size_t length, void* target) { return ::mremap(address, length, length, MREMAP_MAYMOVE | MREMAP_FIXED, target); },
+    .moveMapping =
+        [](void* address, size_t length, void* target) {
+            return ::mremap(address, length, length, MREMAP_MAYMOVE | MREMAP_FIXED, target);
+        },
     .readRegister = readRegister,
     .writeRegister = writeRegister,
     .now =

@@ -1,12 +1,7 @@
 // HZ-730: digital I/O card with triggered pulse outputs.
 #include "drivers/common/device/device_spec.h"
-// @ao
-// @dio
-#include "drivers/zelhz730/digital_lines.h"
-// @ct
 #include "drivers/zelhz730/counters.h"
-// @cali
-// @fw
+#include "drivers/zelhz730/digital_lines.h"
 #include "drivers/zelhz730/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -18,13 +13,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .registerPages = 1,
         .modules =
             {
-                // @ao
-                // @dio
                 part<Hz730Lines, kDigitalLines>,
-                // @ct
                 part<Hz730Counters, kCounters>,
-                // @cali
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

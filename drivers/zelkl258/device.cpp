@@ -1,14 +1,9 @@
 // KL-258-BE: PCI card with analog output, digital I/O and a counter.
 #include "drivers/common/device/device_spec.h"
-// @ao
 #include "drivers/zelkl258/analog_output.h"
-// @dio
-#include "drivers/zelkl258/digital_lines.h"
-// @ct
-#include "drivers/zelkl258/counters.h"
-// @cali
 #include "drivers/zelkl258/calibration.h"
-// @fw
+#include "drivers/zelkl258/counters.h"
+#include "drivers/zelkl258/digital_lines.h"
 #include "drivers/zelkl258/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -21,15 +16,10 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .privateRegion = kPrivateRegion,
         .modules =
             {
-                // @ao
                 part<BufferedAoModule, kOutputs, kClockedOutputs>,
-                // @dio
                 part<Kl258Lines, kDigitalLines, kClockedPortOutput, kClockedPortInput>,
-                // @ct
                 part<Kl258Counter, kCounters, kMeasurement>,
-                // @cali
                 part<Kl258Calibration>,
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

@@ -1,12 +1,7 @@
 // KL-980U-BE: analog-input PCI card.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkl980/analog_input.h"
-// @ao
-// @dio
-// @ct
-// @cali
 #include "drivers/zelkl980/calibration.h"
-// @fw
 #include "drivers/zelkl980/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -21,12 +16,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .modules =
             {
                 part<Kl980Inputs, kInputs, kClockedInputs>,
-                // @ao
-                // @dio
-                // @ct
-                // @cali
                 part<PciCaliModule, kCalibration>,
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

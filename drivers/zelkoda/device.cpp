@@ -2,19 +2,14 @@
 #include "drivers/common/device/device_spec.h"
 #include "drivers/common/device/watchdog.h"
 #include "drivers/zelkoda/analog_input.h"
-#include "drivers/zelkoda/bridge_input.h"
-#include "drivers/zelkoda/routing.h"
-#include "drivers/zelkoda/signal_filter.h"
-// @ao
 #include "drivers/zelkoda/analog_output.h"
-// @dio
-#include "drivers/zelkoda/digital_lines.h"
-// @ct
-// @cali
+#include "drivers/zelkoda/bridge_input.h"
 #include "drivers/zelkoda/calibration/bridge_calibration.h"
 #include "drivers/zelkoda/calibration/output_calibration.h"
-// @fw
+#include "drivers/zelkoda/digital_lines.h"
 #include "drivers/zelkoda/firmware.h"
+#include "drivers/zelkoda/routing.h"
+#include "drivers/zelkoda/signal_filter.h"
 
 namespace {
 
@@ -39,7 +34,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = kHead,
         .ownSettings =
             {
-                {0x38, 2}, // digital inputs read inverted
+                {0x38, 2},  // digital inputs read inverted
                 {0x120, 2}, // a byte per port, which is only carried over
             },
         .modules =
@@ -47,12 +42,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Routing, kRouting>,
                 part<SignalFilter>,
                 part<Watchdog, kWatchdog2>,
-                // @ao
-                // @dio
                 part<Koda161Lines, kLines161, kPortOutput161, kPortInput161>,
-                // @ct
-                // @cali
-                // @fw
                 part<KodaFirmware>,
             },
     },
@@ -64,7 +54,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = kHead,
         .ownSettings =
             {
-                {0x46, 6}, // digital inputs read inverted
+                {0x46, 6},  // digital inputs read inverted
                 {0x3D4, 6}, // a byte per port, which is only carried over
             },
         .modules =
@@ -72,12 +62,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Routing, kRouting>,
                 part<SignalFilter>,
                 part<Watchdog, kWatchdog6>,
-                // @ao
-                // @dio
                 part<Koda173Lines, kLines173, kPortOutput173, kPortInput173>,
-                // @ct
-                // @cali
-                // @fw
                 part<KodaFirmware>,
             },
     },
@@ -92,12 +77,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Routing, kRouting>,
                 part<SignalFilter>,
                 part<Watchdog, kWatchdog2>,
-                // @ao
-                // @dio
                 part<Koda185Lines, kLines185, kPortOutput185>,
-                // @ct
-                // @cali
-                // @fw
                 part<KodaFirmware>,
             },
     },
@@ -116,12 +96,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Routing, kOlderRouting>,
                 part<SignalFilter>,
                 part<Koda214Inputs, kInputs214, kClockedInputs214, kRates214>,
-                // @ao
-                // @dio
-                // @ct
-                // @cali
                 part<Koda214Calibration>,
-                // @fw
                 part<KodaFirmware>,
             },
     },
@@ -141,12 +116,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Routing, kRouting>,
                 part<SignalFilter>,
                 part<Koda226Inputs, kInputs226, kClockedInputs226>,
-                // @ao
-                // @dio
-                // @ct
-                // @cali
                 part<Koda226Calibration>,
-                // @fw
                 part<KodaFirmware>,
             },
     },
@@ -161,12 +131,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Routing, kRouting>,
                 part<SignalFilter>,
                 part<Koda238Inputs, kInputs238, kClockedInputs238>,
-                // @ao
-                // @dio
-                // @ct
-                // @cali
                 part<InputCalibration, kCalibration238>,
-                // @fw
                 part<KodaFirmware>,
             },
     },
@@ -180,13 +145,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 part<Routing, kRouting>,
                 part<SignalFilter>,
-                // @ao
                 part<Koda249Outputs>,
-                // @dio
-                // @ct
-                // @cali
                 part<Koda249Calibration>,
-                // @fw
                 part<KodaFirmware>,
             },
     },
@@ -201,12 +161,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Routing, kRouting>,
                 part<SignalFilter>,
                 part<KodaInputs, kInputs253, kClockedInputs253>,
-                // @ao
-                // @dio
-                // @ct
-                // @cali
                 part<Koda253Calibration>,
-                // @fw
                 part<KodaFirmware>,
             },
     },
@@ -225,12 +180,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 part<Routing, kRouting>,
                 part<SignalFilter>,
                 part<BridgeInputs, kInputs268, kClockedInputs268, kRates268>,
-                // @ao
-                // @dio
-                // @ct
-                // @cali
                 part<BridgeCalibration>,
-                // @fw
                 part<KodaFirmware>,
             },
     },

@@ -1,12 +1,7 @@
 // Digital I/O cards of revision B, some with counters.
 #include "drivers/common/device/device_spec.h"
-// @ao
-// @dio
-#include "drivers/zelkx492b/digital_lines.h"
-// @ct
 #include "drivers/zelkx492b/counters.h"
-// @cali
-// @fw
+#include "drivers/zelkx492b/digital_lines.h"
 #include "drivers/zelkx492b/firmware.h"
 
 namespace {
@@ -28,13 +23,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .privateRegion = kPrivateRegion,
         .modules =
             {
-                // @ao
-                // @dio
                 part<DioModule, kLines492>,
-                // @ct
                 part<Kx492Counters, kCounters492, kMeasurement492>,
-                // @cali
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },
@@ -48,12 +38,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .privateRegion = kPrivateRegion,
         .modules =
             {
-                // @ao
-                // @dio
                 part<HalfPortLines, kLines459>,
-                // @ct
-                // @cali
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },
@@ -67,13 +52,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .privateRegion = kPrivateRegion,
         .modules =
             {
-                // @ao
-                // @dio
                 part<HalfPortLines, kLines438>,
-                // @ct
                 part<Kx438Counters, kCounters438, kMeasurement438>,
-                // @cali
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

@@ -1,12 +1,7 @@
 // KX-606-A: analog-input cards.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx606/analog_input.h"
-// @ao
-// @dio
-// @ct
-// @cali
 #include "drivers/zelkx606/calibration.h"
-// @fw
 #include "drivers/zelkx606/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -26,12 +21,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 only<ProductKX606A>(part<Kx606Inputs, kInputs16, kClockedInputs>),
                 only<ProductKX606LA>(part<Kx606Inputs, kInputs8, kClockedInputs>),
-                // @ao
-                // @dio
-                // @ct
-                // @cali
                 part<Kx606Calibration>,
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

@@ -1,12 +1,7 @@
 // KX-615: counter card with digital I/O.
 #include "drivers/common/device/device_spec.h"
-// @ao
-// @dio
-#include "drivers/zelkx615/digital_lines.h"
-// @ct
 #include "drivers/zelkx615/counters.h"
-// @cali
-// @fw
+#include "drivers/zelkx615/digital_lines.h"
 #include "drivers/zelkx615/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -19,13 +14,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .privateRegion = writeOnlyRegion(0x41000),
         .modules =
             {
-                // @ao
-                // @dio
                 part<Kx615Lines, kDigitalLines>,
-                // @ct
                 part<Kx615Counters, kCounters, kBufferedCounters>,
-                // @cali
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

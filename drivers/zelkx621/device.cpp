@@ -1,13 +1,8 @@
 // KX-621: analog-input cards with a converter for each channel.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx621/analog_input.h"
-// @ao
-// @dio
-#include "drivers/zelkx621/digital_lines.h"
-// @ct
-// @cali
 #include "drivers/zelkx621/calibration.h"
-// @fw
+#include "drivers/zelkx621/digital_lines.h"
 #include "drivers/zelkx621/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -26,13 +21,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 only<ProductKX621>(part<Kx621Inputs, kInputs8, kClockedInputs, kSynthesizer>),
                 only<ProductKX621L>(part<Kx621Inputs, kInputs4, kClockedInputs, kSynthesizer>),
-                // @ao
-                // @dio
                 part<DioModule, kDigitalLines>,
-                // @ct
-                // @cali
                 part<Kx621Calibration>,
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

@@ -1,13 +1,8 @@
 // KX-634: analog-input card for sound and vibration.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx634/analog_input.h"
-// @ao
-// @dio
-#include "drivers/zelkx634/digital_lines.h"
-// @ct
-// @cali
 #include "drivers/zelkx634/calibration.h"
-// @fw
+#include "drivers/zelkx634/digital_lines.h"
 #include "drivers/zelkx634/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -21,13 +16,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .modules =
             {
                 part<Kx634Inputs, kInputs, kClockedInputs, kSynthesizer>,
-                // @ao
-                // @dio
                 part<DioModule, kDigitalLines>,
-                // @ct
-                // @cali
                 part<Kx634Calibration>,
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

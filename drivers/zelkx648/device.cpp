@@ -1,12 +1,7 @@
 // KX-648: analog-input card.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx648/analog_input.h"
-// @ao
-// @dio
-// @ct
-// @cali
 #include "drivers/zelkx648/calibration.h"
-// @fw
 #include "drivers/zelkx648/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -20,12 +15,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .modules =
             {
                 part<Kx648Inputs, kInputs, kClockedInputs, kAutoConvert>,
-                // @ao
-                // @dio
-                // @ct
-                // @cali
                 part<Kx648Calibration>,
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

@@ -1,15 +1,10 @@
 // KX-655 and QD-655: multifunction cards of the first generation.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx655/analog_input.h"
-// @ao
 #include "drivers/zelkx655/analog_output.h"
-// @dio
-#include "drivers/zelkx655/digital_lines.h"
-// @ct
-#include "drivers/zelkx655/counters.h"
-// @cali
 #include "drivers/zelkx655/calibration.h"
-// @fw
+#include "drivers/zelkx655/counters.h"
+#include "drivers/zelkx655/digital_lines.h"
 #include "drivers/zelkx655/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -27,15 +22,10 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .modules =
             {
                 part<Kx655Inputs, kInputs, kClockedInputs, kAutoConvert>,
-                // @ao
                 part<Kx655Outputs, kOutputs, kClockedOutputs>,
-                // @dio
                 part<FirstGenerationLines, kDigitalLines>,
-                // @ct
                 part<MultifunctionCounters, kCounters>,
-                // @cali
                 part<Kx655Calibration>,
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

@@ -1,15 +1,10 @@
 // KX-679 and QD-679: multifunction cards of the first generation.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx679/analog_input.h"
-// @ao
 #include "drivers/zelkx679/analog_output.h"
-// @dio
-#include "drivers/zelkx679/digital_lines.h"
-// @ct
-#include "drivers/zelkx679/counters.h"
-// @cali
 #include "drivers/zelkx679/calibration.h"
-// @fw
+#include "drivers/zelkx679/counters.h"
+#include "drivers/zelkx679/digital_lines.h"
 #include "drivers/zelkx679/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -28,15 +23,10 @@ const std::initializer_list<DeviceSpec> driverDevices = {
                 only<ProductKX679>(part<Kx679Inputs, kInputs, kSlowClockedInputs, kAutoConvert>),
                 only<ProductKX679H, ProductQD679, ProductQD679_845>(
                     part<Kx679Inputs, kInputs, kClockedInputs, kAutoConvert>),
-                // @ao
                 part<Kx679Outputs, kOutputs, kClockedOutputs>,
-                // @dio
                 part<FirstGenerationLines, kDigitalLines>,
-                // @ct
                 part<MultifunctionCounters, kCounters>,
-                // @cali
                 part<Kx679Calibration>,
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

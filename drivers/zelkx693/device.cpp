@@ -1,12 +1,7 @@
 // KX-693: analog-output cards.
 #include "drivers/common/device/device_spec.h"
-// @ao
 #include "drivers/zelkx693/analog_output.h"
-// @dio
-// @ct
-// @cali
 #include "drivers/zelkx693/calibration.h"
-// @fw
 #include "drivers/zelkx693/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -22,14 +17,9 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .registerPages = 1,
         .modules =
             {
-                // @ao
                 only<ProductKX693>(part<Kx693Outputs, kOutputs32>),
                 only<ProductKX693L>(part<Kx693Outputs, kOutputs16>),
-                // @dio
-                // @ct
-                // @cali
                 part<Kx693Calibration>,
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

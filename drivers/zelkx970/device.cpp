@@ -1,12 +1,7 @@
 // KX-970: digitizer cards.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelkx970/analog_input.h"
-// @ao
-// @dio
-// @ct
 #include "drivers/zelkx970/counters.h"
-// @cali
-// @fw
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -25,12 +20,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .modules =
             {
                 part<Kx970Inputs, kInputs, kClockedInputs>,
-                // @ao
-                // @dio
-                // @ct
                 only<ProductKX970_82A>(part<Kx970Counter, kCounters>),
-                // @cali
-                // @fw
             },
     },
 };

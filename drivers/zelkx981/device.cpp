@@ -1,12 +1,7 @@
 // KX-981: digital I/O and counter cards.
 #include "drivers/common/device/device_spec.h"
-// @ao
-// @dio
-#include "drivers/zelkx981/digital_lines.h"
-// @ct
 #include "drivers/zelkx981/counters.h"
-// @cali
-// @fw
+#include "drivers/zelkx981/digital_lines.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
     {
@@ -18,13 +13,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .privateRegion = writeOnlyRegion(0x1000, true),
         .modules =
             {
-                // @ao
-                // @dio
                 part<Kx981Lines>,
-                // @ct
                 part<FirstGenerationCounters, kCounters>,
-                // @cali
-                // @fw
             },
     },
 };

@@ -1,12 +1,7 @@
 // Digital I/O cards, some with counters. The kernel driver counts their ports and counters.
 #include "drivers/common/device/device_spec.h"
-// @ao
-// @dio
-#include "drivers/zelkxdio/digital_lines.h"
-// @ct
 #include "drivers/zelkxdio/counters.h"
-// @cali
-// @fw
+#include "drivers/zelkxdio/digital_lines.h"
 #include "drivers/zelkxdio/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -28,13 +23,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .registerPages = 1,
         .modules =
             {
-                // @ao
-                // @dio
                 part<Kx4xxLines>,
-                // @ct
                 {.make = makePart<KxdioCounters>, .present = KxdioCounters::arePresent},
-                // @cali
-                // @fw
                 only<ProductKX446, ProductKX463, ProductKX492, ProductKX438, ProductKX459>(
                     part<FwModule, kFirmware>),
                 only<ProductKX474, ProductKX412>(part<FwModule, kFirmwareFromZero>),

@@ -1,11 +1,6 @@
 // Digital I/O cards with an interrupt for each channel.
 #include "drivers/common/device/device_spec.h"
-// @ao
-// @dio
 #include "drivers/zelkxdioh/digital_lines.h"
-// @ct
-// @cali
-// @fw
 #include "drivers/zelkxdioh/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -31,12 +26,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .privateRegion = writeOnlyRegion(0x1000),
         .modules =
             {
-                // @ao
-                // @dio
                 part<Kx4xxHLines>,
-                // @ct
-                // @cali
-                // @fw
                 only<ProductKX412H, ProductKX474H>(part<FwModule, kFirmware>),
                 only<ProductKX403H, ProductKX405H, ProductKX487DIO, ProductKX487DI, ProductKX487DO,
                      ProductKX425UH, ProductKX425U, ProductKX409AH, ProductKX409DH>(

@@ -1,13 +1,8 @@
 // NM-527: analog-input cards with digital I/O.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelnm527/analog_input.h"
-// @ao
-// @dio
-#include "drivers/zelnm527/digital_lines.h"
-// @ct
-// @cali
 #include "drivers/zelnm527/calibration.h"
-// @fw
+#include "drivers/zelnm527/digital_lines.h"
 #include "drivers/zelnm527/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -26,13 +21,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 only<ProductNM527>(part<Nm527Inputs, kInputs8, kClockedInputs>),
                 only<ProductNM527L>(part<Nm527Inputs, kInputs4, kClockedInputs>),
-                // @ao
-                // @dio
                 part<DioModule, kDigitalLines>,
-                // @ct
-                // @cali
                 part<Nm527Calibration>,
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

@@ -1,15 +1,10 @@
 // RV-302 and RV-318: USB multifunction modules.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelrv302/analog_input.h"
-// @ao
 #include "drivers/zelrv302/analog_output.h"
-// @dio
-#include "drivers/zelrv302/digital_lines.h"
-// @ct
-#include "drivers/zelrv302/counters.h"
-// @cali
 #include "drivers/zelrv302/calibration.h"
-// @fw
+#include "drivers/zelrv302/counters.h"
+#include "drivers/zelrv302/digital_lines.h"
 #include "drivers/zelrv302/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -32,17 +27,12 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 only<ProductRV302>(part<Rv302Inputs, kInputs302, kClockedInputs302>),
                 only<ProductRV318>(part<Rv302Inputs, kInputs318, kClockedInputs318>),
-                // @ao
                 only<ProductRV302>(part<AoModule, kOutputs302>),
                 only<ProductRV318>(part<AoModule, kOutputs318>),
-                // @dio
                 part<DioModule, kDigitalLines>,
-                // @ct
                 part<Rv302Counters, kCounters>,
-                // @cali
                 only<ProductRV302>(part<Rv302Calibration, kCalibration302>),
                 only<ProductRV318>(part<Rv302Calibration, kCalibration318>),
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

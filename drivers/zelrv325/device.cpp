@@ -1,12 +1,7 @@
 // RV-325: USB digital I/O module with counters.
 #include "drivers/common/device/device_spec.h"
-// @ao
-// @dio
-#include "drivers/zelrv325/digital_lines.h"
-// @ct
 #include "drivers/zelrv325/counters.h"
-// @cali
-// @fw
+#include "drivers/zelrv325/digital_lines.h"
 #include "drivers/zelrv325/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -24,13 +19,8 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             },
         .modules =
             {
-                // @ao
-                // @dio
                 part<DioModule, kDigitalLines>,
-                // @ct
                 part<UsbCounters, kCounters, kMeasurement>,
-                // @cali
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

@@ -1,12 +1,7 @@
 // RV-339: USB digital I/O modules with counters.
 #include "drivers/common/device/device_spec.h"
-// @ao
-// @dio
-#include "drivers/zelrv339/digital_lines.h"
-// @ct
 #include "drivers/zelrv339/counters.h"
-// @cali
-// @fw
+#include "drivers/zelrv339/digital_lines.h"
 #include "drivers/zelrv339/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -28,14 +23,9 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             },
         .modules =
             {
-                // @ao
-                // @dio
                 only<ProductRV339BE>(part<Rv339Lines, kSixPorts>),
                 only<ProductRV339LBE>(part<Rv339Lines, kThreePorts>),
-                // @ct
                 part<Rv339Counters, kCounters, kMeasurement>,
-                // @cali
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

@@ -1,11 +1,6 @@
 // RV-343: USB digital I/O module.
 #include "drivers/common/device/device_spec.h"
-// @ao
-// @dio
 #include "drivers/zelrv343/digital_lines.h"
-// @ct
-// @cali
-// @fw
 #include "drivers/zelrv343/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -23,12 +18,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             },
         .modules =
             {
-                // @ao
-                // @dio
                 part<DioModule, kDigitalLines>,
-                // @ct
-                // @cali
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

@@ -2,15 +2,10 @@
 #include "drivers/common/device/device_spec.h"
 #include "drivers/common/device/watchdog.h"
 #include "drivers/zelrv862/analog_input.h"
-// @ao
 #include "drivers/zelrv862/analog_output.h"
-// @dio
-#include "drivers/zelrv862/digital_lines.h"
-// @ct
-#include "drivers/zelrv862/counters.h"
-// @cali
 #include "drivers/zelrv862/calibration.h"
-// @fw
+#include "drivers/zelrv862/counters.h"
+#include "drivers/zelrv862/digital_lines.h"
 #include "drivers/zelrv862/firmware.h"
 
 namespace {
@@ -33,15 +28,10 @@ const std::initializer_list<DeviceSpec> driverDevices = {
             {
                 part<Watchdog, kWatchdog>,
                 part<VibrationInputs, kInputs, kClockedInputs, kSynthesizer>,
-                // @ao
                 part<Rv862Outputs, kOutputs, kClockedOutputs>,
-                // @dio
                 part<DioModule, kDigitalLines>,
-                // @ct
                 part<Rv862Counters, kCounters, kBufferedCounters>,
-                // @cali
                 part<Rv862Calibration>,
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

@@ -1,12 +1,7 @@
 // RV-874: USB analog-input module.
 #include "drivers/common/device/device_spec.h"
 #include "drivers/zelrv874/analog_input.h"
-// @ao
-// @dio
-// @ct
-// @cali
 #include "drivers/zelrv874/calibration.h"
-// @fw
 #include "drivers/zelrv874/firmware.h"
 
 const std::initializer_list<DeviceSpec> driverDevices = {
@@ -22,12 +17,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .modules =
             {
                 part<Rv874Inputs, kInputs, kClockedInputs, kAutoConvert>,
-                // @ao
-                // @dio
-                // @ct
-                // @cali
                 part<Rv874Calibration>,
-                // @fw
                 part<FwModule, kFirmware>,
             },
     },

@@ -1,21 +1,13 @@
 // Card for triggered pulse output.
 #include "sim/family.h"
-// @ao
-// @dio
-#include "sim/modules/digital_lines.h"
-// @ct
 #include "sim/modules/counters.h"
-// @cali
-// @fw
+#include "sim/modules/digital_lines.h"
 #include "sim/modules/flash.h"
 
 namespace sim {
 
 namespace {
 
-// @ao
-
-// @dio
 constexpr DigitalLinesModel kLines = {
     .inputs = {2, 0x154},
     .outputs = {2, 0x1D0},
@@ -33,7 +25,6 @@ constexpr DigitalLinesModel kLines = {
                .recordSize = 4},
 };
 
-// @ct
 constexpr PropertyId kCounterSettings[] = {
     CFG_PoHiPeriodOfCounters,          CFG_PoLoPeriodOfCounters,      CFG_PoOutSignalOfCounters,
     CFG_PoOutCountOfCounters,          CFG_PoGateEnabledOfCounters,   CFG_PoGatePolarityOfCounters,
@@ -50,9 +41,6 @@ constexpr CounterModel kCounters = {
     .meter = {.kind = MeterModel::ValueOnly, .value = 0x26C, .step = 0x80},
 };
 
-// @cali
-
-// @fw
 constexpr CardFlashModel kFlash = {.handshake = Handshake::AddressFirst};
 
 } // namespace
@@ -72,13 +60,8 @@ extern const Family hz730 = {
     .registerPages = 1,
     .modules =
         {
-            // @ao
-            // @dio
             module<DigitalLines, kLines>,
-            // @ct
             module<Counters, kCounters>,
-            // @cali
-            // @fw
             module<CardFlash, kFlash>,
         },
 };

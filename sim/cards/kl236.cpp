@@ -1,19 +1,14 @@
 // PCI multifunction card.
+#include "sim/cards/counter_layouts.h"
 #include "sim/cards/layouts.h"
+#include "sim/cards/output_ranges.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
-// @ao
-#include "sim/cards/output_ranges.h"
 #include "sim/modules/analog_output.h"
-// @dio
 #include "sim/modules/clocked_ports.h"
-// @ct
-#include "sim/cards/counter_layouts.h"
-// @cali
-#include "sim/modules/pci_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/pci_calibration.h"
 
 namespace sim {
 
@@ -45,7 +40,6 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
 constexpr AnalogOutputModel kOutputs = {
     .channels = 2,
     .bits = 12,
@@ -76,7 +70,6 @@ constexpr AnalogOutputModel kOutputs = {
         },
 };
 
-// @dio
 constexpr DigitalLinesModel kLines = {
     .inputs = {2, 0x378},
     .outputs = {2, 0x3F4},
@@ -122,7 +115,6 @@ constexpr ClockedOutputModel kPortOutput = {
     .eventWords = 0xC650 + 31 * 4,
 };
 
-// @ct
 constexpr auto kCounterSettings = laterCounterSettings(
     CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters, CFG_TmrOutSignalOfCounters,
     CFG_FmCollectionPeriodOfCounters, CFG_FmMethodOfCounters, kUnusedList, CFG_PoHiPeriodOfCounters,
@@ -146,11 +138,8 @@ constexpr CounterModel kCounters = {
     .oneShotEvents = 50924,
 };
 
-// @cali
 constexpr PciCalibrationModel kCalibration = {
     .dataBits = 16, .channelSettings = 0x194, .outputRanges = 0x2FC, .reference = 4.99023};
-
-// @fw
 
 } // namespace
 
@@ -175,17 +164,12 @@ extern const Family kl236 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
             module<AnalogOutput, kOutputs>,
-            // @dio
             module<DigitalLines, kLines>,
             module<ClockedPortInput, kPortInput, kPortInputEvents>,
             module<ClockedPortOutput, kPortOutput>,
-            // @ct
             module<Counters, kCounters>,
-            // @cali
             module<PciCalibration, kCalibration>,
-            // @fw
             module<CardFlash, kPlainFlash>,
         },
 };

@@ -1,20 +1,15 @@
 // PCI multifunction cards, 16 bits.
+#include "sim/card.h"
+#include "sim/cards/counter_layouts.h"
 #include "sim/cards/layouts.h"
+#include "sim/cards/output_ranges.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
-// @ao
-#include "sim/card.h"
-#include "sim/cards/output_ranges.h"
 #include "sim/modules/analog_output.h"
-// @dio
 #include "sim/modules/clocked_ports.h"
-// @ct
-#include "sim/cards/counter_layouts.h"
-// @cali
-#include "sim/modules/pci_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/pci_calibration.h"
 
 namespace sim {
 
@@ -45,7 +40,6 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
 constexpr AnalogOutputModel kOutputs = {
     .channels = 2,
     .bits = 16,
@@ -75,7 +69,6 @@ constexpr AnalogOutputModel kOutputs = {
         },
 };
 
-// @dio
 constexpr DigitalLinesModel kLines = {
     .inputs = {2, 0x36C},
     .outputs = {2, 0x3E8},
@@ -120,7 +113,6 @@ constexpr ClockedOutputModel kPortOutput = {
     .eventWords = 0xC360 + 31 * 4,
 };
 
-// @ct
 constexpr auto kCounterSettings = laterCounterSettings(
     kTimerLowHalves, CFG_TmrOutSignalOfCounters, CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters,
     CFG_FmMethodOfCounters, CFG_FmCollectionPeriodOfCounters);
@@ -137,11 +129,8 @@ constexpr CounterModel kCounters = {
     .oneShotEvents = 50164,
 };
 
-// @cali
 constexpr PciCalibrationModel kCalibration = {
     .dataBits = 16, .channelSettings = 0x194, .outputRanges = 0x2F0, .reference = 4.99634};
-
-// @fw
 
 } // namespace
 
@@ -168,17 +157,12 @@ extern const Family kl247 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
             only<module<AnalogOutput, kOutputs>, ProductKL247B, ProductKL247H>,
-            // @dio
             module<DigitalLines, kLines>,
             module<ClockedPortInput, kPortInput, kPortInputEvents>,
             module<ClockedPortOutput, kPortOutput>,
-            // @ct
             module<Counters, kCounters>,
-            // @cali
             module<PciCalibration, kCalibration>,
-            // @fw
             module<CardFlash, kPlainFlash>,
         },
 };

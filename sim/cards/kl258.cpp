@@ -1,22 +1,16 @@
 // PCI analog-output card.
+#include "sim/cards/counter_layouts.h"
 #include "sim/cards/layouts.h"
 #include "sim/family.h"
-// @ao
 #include "sim/modules/analog_output.h"
-// @dio
 #include "sim/modules/clocked_ports.h"
-// @ct
-#include "sim/cards/counter_layouts.h"
-// @cali
-#include "sim/modules/kl258_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/kl258_calibration.h"
 
 namespace sim {
 
 namespace {
 
-// @ao
 constexpr Range kOutputRanges[] = {
     {1, -10, 10},
     {2, -5, 5},
@@ -57,7 +51,6 @@ constexpr AnalogOutputModel kOutputs = {
         },
 };
 
-// @dio
 constexpr DigitalLinesModel kLines = {
     .inputs = {2, 0x200},
     .outputs = {2, 0x27C},
@@ -102,7 +95,6 @@ constexpr ClockedOutputModel kPortOutput = {
     .eventWords = 0x63B0 + 27 * 4,
 };
 
-// @ct
 constexpr auto kCounterSettings = laterCounterSettings(
     kTimerLowHalves, CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters, CFG_TmrOutSignalOfCounters,
     CFG_FmCollectionPeriodOfCounters, CFG_FmMethodOfCounters, CFG_FmTimeupOfCounters, kUnusedList,
@@ -126,10 +118,6 @@ constexpr CounterModel kCounters = {
     .oneShotEvents = 25652,
 };
 
-// @cali
-
-// @fw
-
 } // namespace
 
 extern const Family kl258 = {
@@ -147,17 +135,12 @@ extern const Family kl258 = {
     .registerPages = 1,
     .modules =
         {
-            // @ao
             module<AnalogOutput, kOutputs>,
-            // @dio
             module<DigitalLines, kLines>,
             module<ClockedPortInput, kPortInput, kPortInputEvents>,
             module<ClockedPortOutput, kPortOutput>,
-            // @ct
             module<Counters, kCounters>,
-            // @cali
             module<Kl258Calibration>,
-            // @fw
             module<CardFlash, kPlainFlash>,
         },
 };

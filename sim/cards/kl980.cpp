@@ -3,13 +3,8 @@
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
-// @ao
-// @dio
-// @ct
-// @cali
-#include "sim/modules/pci_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/pci_calibration.h"
 
 namespace sim {
 
@@ -41,16 +36,7 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
-
-// @dio
-
-// @ct
-
-// @cali
 constexpr PciCalibrationModel kCalibration = {.dataBits = 32, .channelSettings = 0x1D4, .reference = 4.99023};
-
-// @fw
 
 } // namespace
 
@@ -75,12 +61,7 @@ extern const Family kl980 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
-            // @dio
-            // @ct
-            // @cali
             module<PciCalibration, kCalibration>,
-            // @fw
             module<CardFlash, kPlainFlash>,
         },
 };

@@ -1,15 +1,10 @@
 // Modules of the modular USB line: one driver, but a block of its own for each module.
 #include "sim/card.h"
 #include "sim/modules/analog_input.h"
-// @ao
 #include "sim/modules/analog_output.h"
-// @dio
 #include "sim/modules/clocked_ports.h"
-// @ct
-// @cali
-#include "sim/modules/koda_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/koda_calibration.h"
 
 namespace sim {
 
@@ -190,7 +185,6 @@ constexpr AnalogInputModel kInputs268 = {
     .clocked = clockedInput(0x15C, scanRate268),
 };
 
-// @ao
 constexpr Range kOutputRanges[] = {
     {0, 0, 5, 2.5, 4.75}, {1, 0, 10, 5, 9.5},   {2, -5, 5, 0, 4.5},
     {3, -10, 10, 0, 9},   {4, 4, 20, 12, 19.2}, {5, 0, 20, 10, 19},
@@ -224,7 +218,6 @@ constexpr AnalogOutputModel kOutputs249 = {
         },
 };
 
-// @dio
 constexpr DigitalLinesModel kLines161 = {
     .inputs = {2},
     .outputs = {2},
@@ -313,11 +306,6 @@ constexpr ClockedOutputModel kPortOutput161 = portOutput(29272, 29308 + 22 * 4);
 constexpr ClockedOutputModel kPortOutput173 = portOutput(29968, 30004 + 58 * 4);
 constexpr ClockedOutputModel kPortOutput185 = portOutput(192, 228);
 
-// @ct
-
-// @cali
-
-// @fw
 constexpr PolledFlashModel kFlash = {
     .erase = 8, .write = 8, .status = 1, .target = 1, .sectors = 1, .blockSize = 16};
 
@@ -338,14 +326,9 @@ extern const Family koda161 = {
     .time = kTime,
     .modules =
         {
-            // @ao
-            // @dio
             module<DigitalLines, kLines161>,
             module<ClockedPortInput, kPortInput161, kPortInputEvents161>,
             module<ClockedPortOutput, kPortOutput161>,
-            // @ct
-            // @cali
-            // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
         },
@@ -366,14 +349,9 @@ extern const Family koda173 = {
     .time = kTime,
     .modules =
         {
-            // @ao
-            // @dio
             module<DigitalLines, kLines173>,
             module<ClockedPortInput, kPortInput173, kPortInputEvents173>,
             module<ClockedPortOutput, kPortOutput173>,
-            // @ct
-            // @cali
-            // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
         },
@@ -393,13 +371,8 @@ extern const Family koda185 = {
     .watchdog = {0x30, 2},
     .modules =
         {
-            // @ao
-            // @dio
             module<DigitalLines, kLines185>,
             module<ClockedPortOutput, kPortOutput185>,
-            // @ct
-            // @cali
-            // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
         },
@@ -426,12 +399,7 @@ extern const Family koda214 = {
     .modules =
         {
             module<AnalogInput, kInputs214>,
-            // @ao
-            // @dio
-            // @ct
-            // @cali
             module<KodaInputCalibration>,
-            // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
         },
@@ -456,12 +424,7 @@ extern const Family koda226 = {
     .modules =
         {
             module<AnalogInput, kInputs226>,
-            // @ao
-            // @dio
-            // @ct
-            // @cali
             module<KodaInputCalibration>,
-            // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
         },
@@ -491,12 +454,7 @@ extern const Family koda238 = {
     .modules =
         {
             module<AnalogInput, kInputs238>,
-            // @ao
-            // @dio
-            // @ct
-            // @cali
             module<KodaInputCalibration>,
-            // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
         },
@@ -516,13 +474,8 @@ extern const Family koda249 = {
     .slot = 0x1C,
     .modules =
         {
-            // @ao
             module<AnalogOutput, kOutputs249>,
-            // @dio
-            // @ct
-            // @cali
             module<KodaOutputCalibration>,
-            // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
         },
@@ -545,12 +498,7 @@ extern const Family koda253 = {
     .modules =
         {
             module<AnalogInput, kInputs253>,
-            // @ao
-            // @dio
-            // @ct
-            // @cali
             module<KodaInputCalibration>,
-            // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
         },
@@ -574,12 +522,7 @@ extern const Family koda268 = {
     .modules =
         {
             module<AnalogInput, kInputs268>,
-            // @ao
-            // @dio
-            // @ct
-            // @cali
             module<BridgeCalibration>,
-            // @fw
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
         },

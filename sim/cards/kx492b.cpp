@@ -1,21 +1,13 @@
 // Digital I/O cards of revision B: one driver, but a block of its own for each card.
-#include "sim/family.h"
-// @ao
-// @dio
-#include "sim/modules/digital_lines.h"
-// @ct
 #include "sim/cards/counter_layouts.h"
-// @cali
-// @fw
+#include "sim/family.h"
+#include "sim/modules/digital_lines.h"
 #include "sim/modules/flash.h"
 
 namespace sim {
 
 namespace {
 
-// @ao
-
-// @dio
 constexpr DigitalLinesModel kLines492 = {
     .inputs = {1, 0x184},
     .outputs = {1, 0x284},
@@ -69,7 +61,6 @@ constexpr DigitalLinesModel kLines438 = {
                .recordSize = 8},
 };
 
-// @ct
 constexpr auto kCounterSettings492 = laterCounterSettings(
     kTimerLowHalves, CFG_TmrOutSignalOfCounters, CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters,
     CFG_FmMethodOfCounters, CFG_FmCollectionPeriodOfCounters, CFG_FmTimeupOfCounters, CFG_PiTimeupOfCounters,
@@ -113,10 +104,6 @@ constexpr CounterModel kCounters438 = {
     .oneShotEvents = 0x688,
 };
 
-// @cali
-
-// @fw
-
 } // namespace
 
 extern const Family kx492b = {
@@ -134,13 +121,8 @@ extern const Family kx492b = {
     .registerPages = 1,
     .modules =
         {
-            // @ao
-            // @dio
             module<DigitalLines, kLines492>,
-            // @ct
             module<Counters, kCounters492>,
-            // @cali
-            // @fw
             module<CardFlash, kPlainFlash>,
         },
 };
@@ -160,12 +142,7 @@ extern const Family kx459b = {
     .registerPages = 1,
     .modules =
         {
-            // @ao
-            // @dio
             module<DigitalLines, kLines459>,
-            // @ct
-            // @cali
-            // @fw
             module<CardFlash, kPlainFlash>,
         },
 };
@@ -185,13 +162,8 @@ extern const Family kx438b = {
     .registerPages = 1,
     .modules =
         {
-            // @ao
-            // @dio
             module<DigitalLines, kLines438>,
-            // @ct
             module<Counters, kCounters438>,
-            // @cali
-            // @fw
             module<CardFlash, kPlainFlash>,
         },
 };

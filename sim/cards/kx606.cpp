@@ -1,13 +1,8 @@
 // Simultaneous analog-input cards.
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
-// @ao
-// @dio
-// @ct
-// @cali
-#include "sim/modules/two_point_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/two_point_calibration.h"
 
 namespace sim {
 
@@ -62,13 +57,6 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
-
-// @dio
-
-// @ct
-
-// @cali
 // A reference goes to the channel that the channel register names, unless it goes to the test points.
 bool feeds(const Memory& registers, uint32_t channel)
 {
@@ -87,8 +75,6 @@ constexpr TwoPointModel kCalibration = {
     .referenceTrims = 0,
     .firstCode = 0x10,
 };
-
-// @fw
 
 } // namespace
 
@@ -115,12 +101,7 @@ extern const Family kx606 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
-            // @dio
-            // @ct
-            // @cali
             module<TwoPointCalibration, kCalibration>,
-            // @fw
             module<CardFlash, kPlainFlash>,
         },
 };

@@ -1,24 +1,16 @@
 // Counter card.
-#include "sim/family.h"
-// @ao
-// @dio
 #include "sim/card.h"
-#include "sim/modules/digital_lines.h"
-// @ct
 #include "sim/cards/counter_layouts.h"
+#include "sim/family.h"
 #include "sim/modules/counter_encoders.h"
 #include "sim/modules/counter_rings.h"
-// @cali
-// @fw
+#include "sim/modules/digital_lines.h"
 #include "sim/modules/flash.h"
 
 namespace sim {
 
 namespace {
 
-// @ao
-
-// @dio
 constexpr DigitalLinesModel kLines = {
     .inputs = {1, 0x104, 0x0F},
     .outputs = {1, 0x100, 0x0F},
@@ -51,7 +43,6 @@ private:
     }
 };
 
-// @ct
 constexpr auto kCounterSettings = laterCounterSettings(
     kTimerLowHalves, CFG_TmrOutSignalOfCounters, kUnusedList, kUnusedList, kUnusedList,
     CFG_PoHiPeriodOfCounters, CFG_PoLoPeriodOfCounters, CFG_PoOutSignalOfCounters, CFG_PoOutCountOfCounters,
@@ -91,9 +82,6 @@ constexpr CounterRingsModel kCounterRings = {
     .spacing = 0x6400000,
 };
 
-// @cali
-
-// @fw
 constexpr CardFlashModel kFlash = {
     .address = 0x200000, .alsoFromZero = true, .handshake = Handshake::CodeFirst, .privateRegion = 0x41000};
 
@@ -115,14 +103,9 @@ extern const Family kx615 = {
     .mailboxData = 32,
     .modules =
         {
-            // @ao
-            // @dio
             module<RoutedLines, kLines>,
-            // @ct
             module<EncoderCounters, kCounters, kEncoders>,
             module<CounterRings, kCounterRings>,
-            // @cali
-            // @fw
             module<CardFlash, kFlash>,
         },
 };

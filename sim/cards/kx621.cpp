@@ -2,14 +2,9 @@
 #include "sim/card.h"
 #include "sim/cards/layouts.h"
 #include "sim/modules/analog_input.h"
-// @ao
-// @dio
 #include "sim/modules/digital_lines.h"
-// @ct
-// @cali
-#include "sim/modules/kx621_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/kx621_calibration.h"
 
 namespace sim {
 
@@ -78,9 +73,6 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
-
-// @dio
 constexpr DigitalLinesModel kLines = {
     .inputs = {1, 0x300, 0x01},
     .outputs = {1, 0x304, 0x03},
@@ -91,11 +83,6 @@ constexpr DigitalLinesModel kLines = {
     .events = {.words = 0x5198 + 5 * 4, .rows = {{EvtDiintChannel000}}, .snapshots = 0x5196, .recordSize = 1},
 };
 
-// @ct
-
-// @cali
-
-// @fw
 constexpr CardFlashModel kFlash = {.address = 0x200000, .handshake = Handshake::CodeFirst};
 
 } // namespace
@@ -124,13 +111,8 @@ extern const Family kx621 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
-            // @dio
             module<DigitalLines, kLines>,
-            // @ct
-            // @cali
             module<Kx621Calibration>,
-            // @fw
             module<CardFlash, kFlash>,
         },
     .powerUp = powerUp,

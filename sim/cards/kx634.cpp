@@ -3,14 +3,9 @@
 #include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/modules/analog_input.h"
-// @ao
-// @dio
 #include "sim/modules/digital_lines.h"
-// @ct
-// @cali
-#include "sim/modules/two_point_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/two_point_calibration.h"
 
 namespace sim {
 
@@ -66,9 +61,6 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
-
-// @dio
 constexpr DigitalLinesModel kLines = {
     .inputs = {1, 0x258, 0x01},
     .outputs = {1, 0x2D8, 0x03},
@@ -80,9 +72,6 @@ constexpr DigitalLinesModel kLines = {
     .events = {.words = 21120, .rows = {{EvtDiintChannel000}}, .snapshots = 21103, .recordSize = 1},
 };
 
-// @ct
-
-// @cali
 // A channel takes the source only while its control word has the calibration input on.
 bool feeds(const Memory& registers, uint32_t channel)
 {
@@ -100,8 +89,6 @@ constexpr TwoPointModel kCalibration = {
     .referenceTrims = 0x10,
     .referenceShift = 16,
 };
-
-// @fw
 
 } // namespace
 
@@ -127,13 +114,8 @@ extern const Family kx634 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
-            // @dio
             module<DigitalLines, kLines>,
-            // @ct
-            // @cali
             module<TwoPointCalibration, kCalibration>,
-            // @fw
             module<CardFlash, kCodeFirstFlash>,
         },
     .powerUp = powerUp,

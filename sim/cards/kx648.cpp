@@ -2,13 +2,8 @@
 #include "sim/cards/layouts.h"
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
-// @ao
-// @dio
-// @ct
-// @cali
-#include "sim/modules/two_point_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/two_point_calibration.h"
 
 namespace sim {
 
@@ -23,8 +18,10 @@ constexpr Range kRanges[] = {
 // Until a driver gives it a divider, the automatic conversion runs as the kernel driver has left it.
 bool converts(const Memory& registers, uint32_t channel)
 {
-    const bool started = registers.get<uint32_t>(0x060) == 4 && (registers.get<uint32_t>(0x138) & 0x3F00) != 0;
-    return registers.get<uint32_t>(0x144) == 0 || (started && (registers.get<uint32_t>(0x150 + 8 * channel) & 1) != 0);
+    const bool started =
+        registers.get<uint32_t>(0x060) == 4 && (registers.get<uint32_t>(0x138) & 0x3F00) != 0;
+    return registers.get<uint32_t>(0x144) == 0 ||
+           (started && (registers.get<uint32_t>(0x150 + 8 * channel) & 1) != 0);
 }
 
 constexpr AnalogInputModel kInputs = {
@@ -61,13 +58,6 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
-
-// @dio
-
-// @ct
-
-// @cali
 constexpr TwoPointModel kCalibration = {
     .port = kSeparateTrimPort,
     .gainSelect = {0x150, 4, 2, 8},
@@ -77,8 +67,6 @@ constexpr TwoPointModel kCalibration = {
     .references = {10, 5, 2, 1},
     .referenceTrims = 8,
 };
-
-// @fw
 
 } // namespace
 
@@ -104,12 +92,7 @@ extern const Family kx648 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
-            // @dio
-            // @ct
-            // @cali
             module<TwoPointCalibration, kCalibration>,
-            // @fw
             module<CardFlash, kCodeFirstFlash>,
         },
 };

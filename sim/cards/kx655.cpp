@@ -1,20 +1,15 @@
 // Multifunction cards of the first generation, 12 bits.
+#include "sim/card.h"
+#include "sim/cards/counter_layouts.h"
 #include "sim/cards/layouts.h"
+#include "sim/cards/output_ranges.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
-// @ao
-#include "sim/cards/output_ranges.h"
 #include "sim/modules/analog_output.h"
-// @dio
-#include "sim/card.h"
 #include "sim/modules/digital_lines.h"
-// @ct
-#include "sim/cards/counter_layouts.h"
-// @cali
-#include "sim/modules/paced_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/paced_calibration.h"
 
 namespace sim {
 
@@ -46,7 +41,6 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
 constexpr AnalogOutputModel kOutputs = {
     .channels = 2,
     .bits = 12,
@@ -76,7 +70,6 @@ constexpr AnalogOutputModel kOutputs = {
         },
 };
 
-// @dio
 // Three ports of either direction, or two input ports and an output port.
 constexpr DigitalLinesModel digitalLines(uint32_t inputs)
 {
@@ -100,14 +93,11 @@ constexpr DigitalLinesModel digitalLines(uint32_t inputs)
 constexpr DigitalLinesModel kLines = digitalLines(3);
 constexpr DigitalLinesModel kFixedLines = digitalLines(2);
 
-// @ct
 constexpr CounterModel kCounters = multifunctionCounters(0x2C4, 0x410);
 
-// @cali
 constexpr uint32_t kSelectors[] = {3, 0, 1, 0, 2, 0, 0, 0, 0, 5, 7, 4, 6};
 constexpr PacedCalibrationModel kCalibration = {.reference = 5, .selectors = kSelectors};
 
-// @fw
 constexpr CardFlashModel kFlash = {
     .address = 0x200000, .alsoFromZero = true, .handshake = Handshake::CodeFirst};
 
@@ -137,16 +127,11 @@ extern const Family kx655 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
             module<AnalogOutput, kOutputs>,
-            // @dio
             only<module<DigitalLines, kLines>, ProductKX655, ProductQD655>,
             only<module<DigitalLines, kFixedLines>, ProductQD655B>,
-            // @ct
             module<Counters, kCounters>,
-            // @cali
             module<PacedCalibration, kCalibration>,
-            // @fw
             module<CardFlash, kFlash>,
         },
 };

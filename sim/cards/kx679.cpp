@@ -1,20 +1,15 @@
 // Multifunction cards of the first generation.
+#include "sim/card.h"
+#include "sim/cards/counter_layouts.h"
 #include "sim/cards/layouts.h"
+#include "sim/cards/output_ranges.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
-// @ao
-#include "sim/cards/output_ranges.h"
 #include "sim/modules/analog_output.h"
-// @dio
-#include "sim/card.h"
 #include "sim/modules/digital_lines.h"
-// @ct
-#include "sim/cards/counter_layouts.h"
-// @cali
-#include "sim/modules/paced_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/paced_calibration.h"
 
 namespace sim {
 
@@ -44,7 +39,6 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
 constexpr AnalogOutputModel kOutputs = {
     .channels = 2,
     .bits = 16,
@@ -74,7 +68,6 @@ constexpr AnalogOutputModel kOutputs = {
         },
 };
 
-// @dio
 // Three ports of either direction, or two input ports and an output port.
 constexpr DigitalLinesModel digitalLines(uint32_t inputs)
 {
@@ -98,13 +91,10 @@ constexpr DigitalLinesModel digitalLines(uint32_t inputs)
 constexpr DigitalLinesModel kLines = digitalLines(3);
 constexpr DigitalLinesModel kFixedLines = digitalLines(2);
 
-// @ct
 constexpr CounterModel kCounters = multifunctionCounters(0x2D8, 0x424);
 
-// @cali
 constexpr PacedCalibrationModel kCalibration = {.reference = 10, .gainsByRange = true};
 
-// @fw
 constexpr CardFlashModel kFlash = {
     .address = 0x200000, .alsoFromZero = true, .handshake = Handshake::CodeFirst};
 
@@ -135,16 +125,11 @@ extern const Family kx679 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
             module<AnalogOutput, kOutputs>,
-            // @dio
             only<module<DigitalLines, kLines>, ProductKX679, ProductKX679H, ProductQD679>,
             only<module<DigitalLines, kFixedLines>, ProductQD679_845>,
-            // @ct
             module<Counters, kCounters>,
-            // @cali
             module<PacedCalibration, kCalibration>,
-            // @fw
             module<CardFlash, kFlash>,
         },
 };

@@ -1,20 +1,14 @@
 // Analog-output cards.
-#include "sim/family.h"
-// @ao
 #include "sim/card.h"
+#include "sim/family.h"
 #include "sim/modules/analog_output.h"
-// @dio
-// @ct
-// @cali
-#include "sim/modules/kx693_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/kx693_calibration.h"
 
 namespace sim {
 
 namespace {
 
-// @ao
 // Calibrated at 0 and at the upper end
 constexpr Range kOutputRanges[] = {{1, -10, 10}, {33, 0, 20}, {34, 0, 20}};
 
@@ -34,14 +28,6 @@ constexpr AnalogOutputModel outputs(uint32_t channels)
 constexpr AnalogOutputModel kOutputs32 = outputs(32);
 constexpr AnalogOutputModel kOutputs16 = outputs(16);
 
-// @dio
-
-// @ct
-
-// @cali
-
-// @fw
-
 } // namespace
 
 extern const Family kx693 = {
@@ -60,14 +46,9 @@ extern const Family kx693 = {
     .registerPages = 1,
     .modules =
         {
-            // @ao
             only<module<AnalogOutput, kOutputs32>, ProductKX693>,
             only<module<AnalogOutput, kOutputs16>, ProductKX693L>,
-            // @dio
-            // @ct
-            // @cali
             module<Kx693Calibration>,
-            // @fw
             module<CardFlash, kCodeFirstFlash>,
         },
 };

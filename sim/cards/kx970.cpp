@@ -1,12 +1,7 @@
 // Digitizer cards.
 #include "sim/card.h"
 #include "sim/modules/analog_input.h"
-// @ao
-// @dio
-// @ct
 #include "sim/modules/counters.h"
-// @cali
-// @fw
 
 namespace sim {
 
@@ -86,11 +81,6 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
-
-// @dio
-
-// @ct
 constexpr PropertyId kCounterSettings[] = {
     CFG_PoHiPeriodOfCounters,
     CFG_PoLoPeriodOfCounters,
@@ -105,10 +95,6 @@ constexpr CounterModel kCounters = {
     .pulseKeptPlus = 2,
     .meter = {.kind = MeterModel::ValueOnly, .value = 0x198},
 };
-
-// @cali
-
-// @fw
 
 } // namespace
 
@@ -139,12 +125,7 @@ extern const Family kx970 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
-            // @dio
-            // @ct
             only<module<Counters, kCounters>, ProductKX970_82A>,
-            // @cali
-            // @fw
         },
     .powerUp = powerUp,
 };

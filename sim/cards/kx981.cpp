@@ -1,21 +1,13 @@
 // Digital I/O and counter cards.
-#include "sim/family.h"
-// @ao
-// @dio
 #include "sim/card.h"
-#include "sim/modules/digital_lines.h"
-// @ct
 #include "sim/cards/counter_layouts.h"
-// @cali
-// @fw
+#include "sim/family.h"
+#include "sim/modules/digital_lines.h"
 
 namespace sim {
 
 namespace {
 
-// @ao
-
-// @dio
 // How many ports of a product have each function
 struct PortCounts {
     uint32_t product;
@@ -53,7 +45,6 @@ std::unique_ptr<Module> digitalLines(Card& card)
               });
 }
 
-// @ct
 constexpr PropertyId kCounterSettings[] = {
     CFG_EcClkPolarityOfCounters,
     CFG_EcGatePolarityOfCounters,
@@ -68,10 +59,6 @@ constexpr CounterModel kCounters = {
     .filter = {.enabled = 0xE8, .time = 0xEC, .codes = 2},
     .meter = firstGenerationMeter(0x228),
 };
-
-// @cali
-
-// @fw
 
 } // namespace
 
@@ -92,13 +79,8 @@ extern const Family kx981 = {
     .mailboxData = 32,
     .modules =
         {
-            // @ao
-            // @dio
             digitalLines,
-            // @ct
             module<Counters, kCounters>,
-            // @cali
-            // @fw
         },
 };
 

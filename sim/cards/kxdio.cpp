@@ -1,22 +1,14 @@
 // Digital I/O cards, some with counters.
-#include "sim/family.h"
-// @ao
-// @dio
 #include "sim/card.h"
-#include "sim/modules/freezing_lines.h"
-// @ct
 #include "sim/cards/counter_layouts.h"
-// @cali
-// @fw
+#include "sim/family.h"
 #include "sim/modules/flash.h"
+#include "sim/modules/freezing_lines.h"
 
 namespace sim {
 
 namespace {
 
-// @ao
-
-// @dio
 // How many ports of a product have each function
 struct PortCounts {
     uint32_t product;
@@ -74,7 +66,6 @@ std::unique_ptr<Module> digitalLines(Card& card)
                          : std::make_unique<DigitalLines>(card, model);
 }
 
-// @ct
 constexpr PropertyId kCounterSettings[] = {
     CFG_EcClkPolarityOfCounters,
     CFG_EcGatePolarityOfCounters,
@@ -114,9 +105,6 @@ constexpr CounterModel kCounters = {
     .oneShotEvents = 0x9D8 + 4 * 37,
 };
 
-// @cali
-
-// @fw
 constexpr CardFlashModel kUpperFlash = {.address = 0x200000, .handshake = Handshake::CodeFirst};
 
 } // namespace
@@ -143,15 +131,10 @@ extern const Family kxdio = {
     .registerPages = 1,
     .modules =
         {
-            // @ao
-            // @dio
             digitalLines,
-            // @ct
             only<module<Counters, kCounters<2>>, ProductKX446, ProductKX474, ProductKX412, ProductKX492>,
             only<module<Counters, kCounters<3>>, ProductKX438>,
             only<module<Counters, kCounters<8>>, ProductKX463>,
-            // @cali
-            // @fw
             only<module<CardFlash, kUpperFlash>, 0x803, 0x804, 0x80C, 0x80D, 0x80F>,
             only<module<CardFlash, kCodeFirstFlash>, 0x805, 0x809, 0x82E>,
         },

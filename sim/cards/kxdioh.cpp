@@ -1,21 +1,13 @@
 // Digital I/O cards with an interrupt per channel.
-#include "sim/family.h"
-// @ao
-// @dio
 #include "sim/card.h"
+#include "sim/family.h"
 #include "sim/modules/digital_lines.h"
-// @ct
-// @cali
-// @fw
 #include "sim/modules/flash.h"
 
 namespace sim {
 
 namespace {
 
-// @ao
-
-// @dio
 // How many ports of a product have each function. All inputs have filters.
 struct PortCounts {
     uint32_t product;
@@ -69,11 +61,6 @@ std::unique_ptr<Module> digitalLines(Card& card)
               });
 }
 
-// @ct
-
-// @cali
-
-// @fw
 constexpr CardFlashModel kFlash = {.handshake = Handshake::CodeFirst, .privateRegion = 0x1000};
 
 } // namespace
@@ -104,12 +91,7 @@ extern const Family kxdioh = {
     .mailboxData = 32,
     .modules =
         {
-            // @ao
-            // @dio
             digitalLines,
-            // @ct
-            // @cali
-            // @fw
             module<CardFlash, kFlash>,
         },
 };

@@ -1,14 +1,9 @@
 // Fast simultaneous analog-input cards.
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
-// @ao
-// @dio
 #include "sim/modules/digital_lines.h"
-// @ct
-// @cali
-#include "sim/modules/two_point_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/two_point_calibration.h"
 
 namespace sim {
 
@@ -62,9 +57,6 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
-
-// @dio
 constexpr DigitalLinesModel kLines = {
     .inputs = {4, 0x354},
     .outputs = {4, 0x454},
@@ -82,9 +74,6 @@ constexpr DigitalLinesModel kLines = {
                .recordSize = 6},
 };
 
-// @ct
-
-// @cali
 constexpr TwoPointModel kCalibration = {
     .port = kSeparateTrimPort,
     .gainSelect = {0x150, 4, 2, 8},
@@ -94,7 +83,6 @@ constexpr TwoPointModel kCalibration = {
     .referenceTrims = 0x10,
 };
 
-// @fw
 constexpr CardFlashModel kFlash = {.address = 0x400000, .handshake = Handshake::AddressFirst};
 
 } // namespace
@@ -122,13 +110,8 @@ extern const Family nm527 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
-            // @dio
             module<DigitalLines, kLines>,
-            // @ct
-            // @cali
             module<TwoPointCalibration, kCalibration>,
-            // @fw
             module<CardFlash, kFlash>,
         },
 };

@@ -1,19 +1,14 @@
 // USB multifunction modules.
+#include "sim/card.h"
 #include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/family.h"
 #include "sim/modules/analog_input.h"
-// @ao
-#include "sim/card.h"
 #include "sim/modules/analog_output.h"
-// @dio
-#include "sim/modules/digital_lines.h"
-// @ct
 #include "sim/modules/counters.h"
-// @cali
-#include "sim/modules/rv302_calibration.h"
-// @fw
+#include "sim/modules/digital_lines.h"
 #include "sim/modules/flash.h"
+#include "sim/modules/rv302_calibration.h"
 
 namespace sim {
 
@@ -43,7 +38,6 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
 constexpr Range kOutputRanges[] = {{0, 0, 5}, {1, 0, 10}, {2, -5, 5}, {3, -10, 10}};
 
 constexpr AnalogOutputModel outputs(uint32_t bits)
@@ -61,7 +55,6 @@ constexpr AnalogOutputModel outputs(uint32_t bits)
 constexpr AnalogOutputModel kOutputs302 = outputs(12);
 constexpr AnalogOutputModel kOutputs318 = outputs(16);
 
-// @dio
 constexpr DigitalLinesModel kLines = {
     .inputs = {1},
     .outputs = {1},
@@ -78,7 +71,6 @@ constexpr DigitalLinesModel kLines = {
                .recordSize = 3},
 };
 
-// @ct
 constexpr PropertyId kCounterSettings[] = {
     CFG_EcClkPolarityOfCounters,
     CFG_TmrFrequencyOfCounters,
@@ -93,9 +85,6 @@ constexpr CounterModel kCounters = {
     .meter = {.kind = MeterModel::ByRequest, .clock = 48e6},
 };
 
-// @cali
-
-// @fw
 constexpr PolledFlashModel kFlash = {
     .erase = 0x44, .write = 0x44, .status = 1, .target = 0xF1, .sectors = 11, .blockSize = 256};
 
@@ -123,16 +112,11 @@ extern const Family rv302 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
             only<module<AnalogOutput, kOutputs302>, ProductRV302>,
             only<module<AnalogOutput, kOutputs318>, ProductRV318>,
-            // @dio
             module<DigitalLines, kLines>,
-            // @ct
             module<Counters, kCounters>,
-            // @cali
             module<Rv302Calibration>,
-            // @fw
             module<PolledFlash, kFlash>,
         },
 };

@@ -1,21 +1,13 @@
 // USB digital I/O module with counters.
 #include "sim/family.h"
-// @ao
-// @dio
-#include "sim/modules/digital_lines.h"
-// @ct
 #include "sim/modules/counters.h"
-// @cali
-// @fw
+#include "sim/modules/digital_lines.h"
 #include "sim/modules/flash.h"
 
 namespace sim {
 
 namespace {
 
-// @ao
-
-// @dio
 constexpr DigitalLinesModel kLines = {
     .inputs = {2},
     .outputs = {2},
@@ -30,7 +22,6 @@ constexpr DigitalLinesModel kLines = {
                .recordSize = 4},
 };
 
-// @ct
 constexpr PropertyId kCounterSettings[] = {
     CFG_FmMethodOfCounters,
     CFG_FmCollectionPeriodOfCounters,
@@ -44,10 +35,6 @@ constexpr CounterModel kCounters = {
     .order = kCounterSettings,
     .meter = {.kind = MeterModel::ByRequest, .clock = 100e6, .corrections = 64},
 };
-
-// @cali
-
-// @fw
 
 } // namespace
 
@@ -63,13 +50,8 @@ extern const Family rv325 = {
     .firmwareVersion = 0x14,
     .modules =
         {
-            // @ao
-            // @dio
             module<DigitalLines, kLines>,
-            // @ct
             module<Counters, kCounters>,
-            // @cali
-            // @fw
             module<PolledFlash, kDigitalModuleFlash>,
         },
 };

@@ -1,21 +1,13 @@
 // USB digital I/O modules with counters.
 #include "sim/family.h"
-// @ao
-// @dio
-#include "sim/modules/digital_lines.h"
-// @ct
 #include "sim/modules/counters.h"
-// @cali
-// @fw
+#include "sim/modules/digital_lines.h"
 #include "sim/modules/flash.h"
 
 namespace sim {
 
 namespace {
 
-// @ao
-
-// @dio
 // The kernel driver serves six ports, of which the RV-339L-BE brings out three.
 constexpr DigitalLinesModel kLines = {
     .inputs = {6},
@@ -33,7 +25,6 @@ constexpr DigitalLinesModel kLines = {
                .recordSize = 8},
 };
 
-// @ct
 constexpr PropertyId kCounterSettings[] = {
     CFG_FmMethodOfCounters,
     kUnusedList,
@@ -54,10 +45,6 @@ constexpr CounterModel kCounters = {
     .meter = {.kind = MeterModel::ByRequest, .clock = 100e6, .corrections = 104},
 };
 
-// @cali
-
-// @fw
-
 } // namespace
 
 extern const Family rv339 = {
@@ -73,13 +60,8 @@ extern const Family rv339 = {
     .firmwareVersion = 0x14,
     .modules =
         {
-            // @ao
-            // @dio
             module<DigitalLines, kLines>,
-            // @ct
             module<Counters, kCounters>,
-            // @cali
-            // @fw
             module<PolledFlash, kDigitalModuleFlash>,
         },
 };

@@ -1,20 +1,12 @@
 // USB digital I/O module.
 #include "sim/family.h"
-// @ao
-// @dio
 #include "sim/modules/digital_lines.h"
-// @ct
-// @cali
-// @fw
 #include "sim/modules/flash.h"
 
 namespace sim {
 
 namespace {
 
-// @ao
-
-// @dio
 constexpr DigitalLinesModel kLines = {
     .inputs = {1},
     .outputs = {1},
@@ -24,12 +16,6 @@ constexpr DigitalLinesModel kLines = {
     .falling = {30, 1},
     .events = {.words = 124, .rows = {{EvtDiintChannel000, 8}}, .snapshots = 33, .recordSize = 3},
 };
-
-// @ct
-
-// @cali
-
-// @fw
 
 } // namespace
 
@@ -45,12 +31,7 @@ extern const Family rv343 = {
     .firmwareVersion = 0x14,
     .modules =
         {
-            // @ao
-            // @dio
             module<DigitalLines, kLines>,
-            // @ct
-            // @cali
-            // @fw
             module<PolledFlash, kDigitalModuleFlash>,
         },
 };

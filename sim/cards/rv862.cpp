@@ -3,16 +3,11 @@
 #include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
 #include "sim/modules/analog_input.h"
-// @ao
 #include "sim/modules/analog_output.h"
-// @dio
-#include "sim/modules/digital_lines.h"
-// @ct
 #include "sim/modules/counter_rings.h"
-// @cali
-#include "sim/modules/rv862_calibration.h"
-// @fw
+#include "sim/modules/digital_lines.h"
 #include "sim/modules/flash.h"
+#include "sim/modules/rv862_calibration.h"
 
 namespace sim {
 
@@ -55,7 +50,6 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
 // A synthesiser of their own, and a counter that divides by 128 times a power of two.
 double outputRate(uint32_t shift, const Memory& parameters)
 {
@@ -91,7 +85,6 @@ constexpr AnalogOutputModel kOutputs = {
         },
 };
 
-// @dio
 constexpr DigitalLinesModel kLines = {
     .inputs = {.count = 1, .lines = 0x0F},
     .outputs = {.count = 1, .lines = 0x0F},
@@ -106,7 +99,6 @@ constexpr DigitalLinesModel kLines = {
                .recordSize = 3},
 };
 
-// @ct
 constexpr PropertyId kCounterSettings[] = {
     CFG_EcClkSourceOfCounters,
     CFG_EcClkPolarityOfCounters,
@@ -135,9 +127,6 @@ constexpr CounterRingsModel kCounterRings = {
     .recordSize = 36,
 };
 
-// @cali
-
-// @fw
 constexpr PacedFlashModel kFlash = {.address = 0, .sectors = 11};
 
 } // namespace
@@ -173,16 +162,11 @@ extern const Family rv862 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
             module<AnalogOutput, kOutputs>,
-            // @dio
             module<DigitalLines, kLines>,
-            // @ct
             module<Counters, kCounters>,
             module<CounterRings, kCounterRings>,
-            // @cali
             module<Rv862Calibration>,
-            // @fw
             module<PacedFlash, kFlash>,
         },
     .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), ConnectionDifferential, 4); },

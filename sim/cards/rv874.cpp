@@ -1,13 +1,8 @@
 // USB analog-input module.
 #include "sim/card.h"
 #include "sim/modules/analog_input.h"
-// @ao
-// @dio
-// @ct
-// @cali
-#include "sim/modules/rv874_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/rv874_calibration.h"
 
 namespace sim {
 
@@ -46,15 +41,6 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-// @ao
-
-// @dio
-
-// @ct
-
-// @cali
-
-// @fw
 constexpr PacedFlashModel kFlash = {.address = 0x10000, .sectors = 9};
 
 } // namespace
@@ -78,12 +64,7 @@ extern const Family rv874 = {
     .modules =
         {
             module<AnalogInput, kInputs>,
-            // @ao
-            // @dio
-            // @ct
-            // @cali
             module<Rv874Calibration>,
-            // @fw
             module<PacedFlash, kFlash>,
         },
     .powerUp = [](Card& card) { memset(card.block.at(52, 8), ConnectionDifferential, 8); },

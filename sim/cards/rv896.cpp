@@ -1,19 +1,13 @@
 // USB analog-output module.
 #include "sim/family.h"
-// @ao
 #include "sim/modules/analog_output.h"
-// @dio
-// @ct
-// @cali
-#include "sim/modules/rv896_calibration.h"
-// @fw
 #include "sim/modules/flash.h"
+#include "sim/modules/rv896_calibration.h"
 
 namespace sim {
 
 namespace {
 
-// @ao
 // Each channel of a scan takes a tick of the clock.
 double outputRate(uint32_t divider, const Memory& parameters)
 {
@@ -48,13 +42,6 @@ constexpr AnalogOutputModel kOutputs = {
         },
 };
 
-// @dio
-
-// @ct
-
-// @cali
-
-// @fw
 constexpr PacedFlashModel kFlash = {.address = 0x10000, .sectors = 9};
 
 } // namespace
@@ -71,13 +58,8 @@ extern const Family rv896 = {
     .firmwareVersion = 0x14,
     .modules =
         {
-            // @ao
             module<AnalogOutput, kOutputs>,
-            // @dio
-            // @ct
-            // @cali
             module<Rv896Calibration>,
-            // @fw
             module<PacedFlash, kFlash>,
         },
 };

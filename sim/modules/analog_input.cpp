@@ -25,7 +25,8 @@ AnalogInput::AnalogInput(Card& card, const AnalogInputModel& model)
 {
     const LatestModel& latest = m_model.latest;
     for (uint32_t channel = 0; latest.offset && channel < m_channels; channel++) {
-        card.registers.onRead(latest.offset + channel * latest.step, [this, channel] { return latestSample(channel); });
+        card.registers.onRead(latest.offset + channel * latest.step,
+                              [this, channel] { return latestSample(channel); });
     }
 }
 

@@ -39,7 +39,8 @@ struct LatestModel {
     uint32_t offset = 0;
     uint32_t step = 4;
     uint32_t shift = 0;
-    // Whether the card converts a channel, as its registers are set; else the latest sample stays what it was.
+    // Whether the card converts a channel, as its registers are set; else the latest sample stays what it
+    // was.
     bool (*converts)(const Memory& registers, uint32_t channel) = nullptr;
 };
 
@@ -49,7 +50,7 @@ struct AnalogInputModel {
     std::span<const Range> ranges = {};
     uint32_t settings[ChannelSettings] = {}; // a byte for each channel
     AiSignalType firstConnection = ConnectionSingleEnded;
-    uint32_t channelCount = 0;               // of the inputs: a differential pair is one
+    uint32_t channelCount = 0; // of the inputs: a differential pair is one
 
     uint32_t sampleSize = 4;
     uint32_t sampleBits = 0;  // of the code in a sample

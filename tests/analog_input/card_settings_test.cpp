@@ -95,7 +95,7 @@ TEST(CardSettings, RingSizes)
         {0x836, 4, 1000, 0, 0, 0, 8192},        {0x835, 1, 1000, 1024, 10, 1, 10240},
         {0x84E, 4, 256e3, 1024, 0, 1, 1024000}, {0x84E, 1, 1000, 1024, 0, 0, 4096},
         {0x815, 1, 1e5, 1000, 0, 0, 200000},    {0x815, 2, 1000, 1001, 2, 0, 8032},
-        {0x815, 1, 1e5, 100, 2, 50, 10000}, {0x812, 1, NAN, 1024, 0, 1, 999424},
+        {0x815, 1, 1e5, 100, 2, 50, 10000},     {0x812, 1, NAN, 1024, 0, 1, 999424},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -306,7 +306,8 @@ TEST(CardSettings, MapsOfChannelsThatDoNotExist)
         uint32_t asked;
         uint32_t given;
         ErrorCode result = WarningParamOutOfRange;
-    } cases[] = {{ProductKX679, 8, 0, Success}, {ProductKX679, 10, 0}, {ProductRV318, 40, 15}, {ProductKL236, 18, 2}};
+    } cases[] = {
+        {ProductKX679, 8, 0, Success}, {ProductKX679, 10, 0}, {ProductRV318, 40, 15}, {ProductKL236, 18, 2}};
     for (const auto& row : cases) {
         OpenInputs card(row.product);
         SCOPED_TRACE(card.m_card.product.name);

@@ -1,4 +1,5 @@
-// How cards are set up to convert their channels for instant reads: the registers, in the order of the writes.
+// How cards are set up to convert their channels for instant reads: the registers, in the order of the
+// writes.
 #include <gmock/gmock.h>
 
 #include "tests/analog_input/open_inputs.h"
@@ -14,7 +15,8 @@ struct WatchedCard : OpenInputs {
     {
         for (uint32_t offset = 0; offset < 0x1A0; offset += 4) {
             if (product != ProductKX648 || offset <= 0x150) {
-                m_card.registers.onWrite(offset, [this, offset](uint32_t value) { m_writes.emplace_back(offset, value); });
+                m_card.registers.onWrite(
+                    offset, [this, offset](uint32_t value) { m_writes.emplace_back(offset, value); });
             }
         }
     }
@@ -62,7 +64,8 @@ TEST(InstantClocks, Pacers)
         EXPECT_EQ(card.writesOfSetting(CFG_SaiAutoConvertClockRate, 100e3), row.ofRate);
         EXPECT_EQ(card.writesOfRead(3, 3), row.ofRead);
         EXPECT_EQ(card.writesOfRead(0, 6), Writes());
-        EXPECT_THAT(card.writesOfRead(14, 4), testing::Contains(std::pair(0x134u, 0xF0000u))); // past the last one
+        EXPECT_THAT(card.writesOfRead(14, 4),
+                    testing::Contains(std::pair(0x134u, 0xF0000u))); // past the last one
     }
 }
 
@@ -77,7 +80,8 @@ TEST(InstantClocks, Kx648)
     // clang-format on
     EXPECT_EQ(card.writesOfSetting(CFG_SaiAutoConvertChannelStart, 1u), ofFreshCard);
     card.m_card.block.set(188, 5e6); // a rate that is too high
-    EXPECT_THAT(card.writesOfSetting(CFG_SaiAutoConvertChannelCount, 1u), testing::Contains(std::pair(0x144u, 98u)));
+    EXPECT_THAT(card.writesOfSetting(CFG_SaiAutoConvertChannelCount, 1u),
+                testing::Contains(std::pair(0x144u, 98u)));
 }
 
 // The first read loads the clock even when the registers seem to hold it, and keeps their other bits.
@@ -88,7 +92,8 @@ TEST(InstantClocks, Kx621)
     card.m_card.registers.set(0x194, kTuning);
     card.m_card.registers.set(0x198, 0x1u);
     card.m_card.registers.set(0x19C, 0x01000100u);
-    const Writes ofFirstRead = {{0x19C, 0x01000100}, {0x19C, 0x01000100}, {0x19C, 0x05000100}, {0x190, 0}, {0x194, kTuning}, {0x198, 0x06000001}};
+    const Writes ofFirstRead = {{0x19C, 0x01000100}, {0x19C, 0x01000100}, {0x19C, 0x05000100},
+                                {0x190, 0},          {0x194, kTuning},    {0x198, 0x06000001}};
     EXPECT_EQ(card.writesOfRead(0, 1), ofFirstRead);
     EXPECT_EQ(card.writesOfRead(0, 1), Writes());
     EXPECT_EQ(card.get<double>(CFG_SaiAutoConvertClockRate), 100e3);

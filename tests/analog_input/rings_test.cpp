@@ -1,4 +1,5 @@
-// What the drivers make of the counts, positions and flags that a kernel driver keeps for its ring of samples.
+// What the drivers make of the counts, positions and flags that a kernel driver keeps for its ring of
+// samples.
 #include <atomic>
 #include <thread>
 
@@ -24,7 +25,8 @@ struct Acquisition : OpenInputs {
     Answer read(uint32_t count)
     {
         std::vector<uint32_t> samples(count);
-        const ErrorCode result = m_inputs.BfdAiGetData(count, samples.data(), nullptr, nullptr, nullptr, nullptr);
+        const ErrorCode result =
+            m_inputs.BfdAiGetData(count, samples.data(), nullptr, nullptr, nullptr, nullptr);
         return {result, count};
     }
 
@@ -36,7 +38,8 @@ using Answer = Acquisition::Answer;
 
 TEST(Rings, ARecordWithMoreReadThanWrittenHasNoSamples)
 {
-    for (uint32_t product : {ProductKL236, ProductKX648, ProductKX634, ProductNM527, ProductKX606A, ProductKX970}) {
+    for (uint32_t product :
+         {ProductKL236, ProductKX648, ProductKX634, ProductNM527, ProductKX606A, ProductKX970}) {
         Acquisition card(product, 0);
         card.m_block.set(card.m_model.record.table + card.m_model.record.read, 300u);
         EXPECT_EQ(card.unread(), 0u) << card.m_card.product.name;
@@ -128,7 +131,10 @@ TEST(Rings, AStatusHoldsWhatTheCardCounts)
         uint32_t size;
         uint32_t marks;
         uint32_t records;
-    } cases[] = {{ProductKX970, 20, 0, kUntouched}, {ProductKX970, 24, 0, 0}, {ProductNM527, 24, kUntouched, 0}, {ProductKX679, 24, kUntouched, kUntouched}};
+    } cases[] = {{ProductKX970, 20, 0, kUntouched},
+                 {ProductKX970, 24, 0, 0},
+                 {ProductNM527, 24, kUntouched, 0},
+                 {ProductKX679, 24, kUntouched, kUntouched}};
     for (const auto& row : cases) {
         Acquisition card(row.product, 100);
         EventStatus status = {};

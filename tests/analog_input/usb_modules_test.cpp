@@ -62,7 +62,8 @@ TEST(UsbModules, ScaleByWhatHasComeBack)
         module.setList(CFG_VrgTypeOfChannels, std::vector(4, V_Neg1To1));
         EXPECT_NEAR(comeBack(module, [&] { module.m_card.refuse(IOCTL_AI_SET_CH); }), 0.5, 1e-3);
     }
-    OpenInputs module(ProductKODA238, ModeWrite, [](sim::Card& first) { first.block.set<uint16_t>(0x44, 0x7000); });
+    OpenInputs module(ProductKODA238, ModeWrite,
+                      [](sim::Card& first) { first.block.set<uint16_t>(0x44, 0x7000); });
     EXPECT_NEAR(comeBack(module, [] {}), 0.5, 1e-3);
 }
 
@@ -72,7 +73,10 @@ TEST(UsbModules, TellTheRateOfTheirClockWords)
         uint32_t product;
         uint32_t word;
         double rate;
-    } cases[] = {{ProductKODA214, 29, 8000}, {ProductKODA268, 7, 100}, {ProductKODA253, 200, 250e3}, {ProductKODA238, 0, 1000}};
+    } cases[] = {{ProductKODA214, 29, 8000},
+                 {ProductKODA268, 7, 100},
+                 {ProductKODA253, 200, 250e3},
+                 {ProductKODA238, 0, 1000}};
     for (const auto& row : cases) {
         OpenInputs module(row.product, ModeWrite, [&](sim::Card& fresh) {
             fresh.block.set(fresh.module<sim::AnalogInput>()->model().clocked.parameters + 16, row.word);
@@ -85,7 +89,8 @@ TEST(UsbModules, RunOnTheTimeBaseOfTheChassis)
 {
     for (uint32_t product : {ProductKODA238, ProductKODA268}) {
         OpenInputs module(product);
-        ASSERT_EQ(writeProperty(*module.m_device.get(), CFG_DeviceRtEndpoint6Source, SignalChassisTimeBase), Success);
+        ASSERT_EQ(writeProperty(*module.m_device.get(), CFG_DeviceRtEndpoint6Source, SignalChassisTimeBase),
+                  Success);
         module.set(CFG_ConvertClockRatePerChannel, 400.0);
         ASSERT_EQ(module.prepare(), Success);
         ASSERT_EQ(module.m_inputs.BfdAiStart(), Success);
@@ -97,7 +102,8 @@ TEST(UsbModules, RunOnTheTimeBaseOfTheChassis)
 TEST(UsbModules, TheSignalFilterRefusesNotANumber)
 {
     OpenInputs module(ProductKODA214);
-    EXPECT_EQ(writeProperty(*module.m_device.get(), CFG_DeviceSignalOverallNoiseFilterBlockTime, double(NAN)), ErrorPropValueNotSpted);
+    EXPECT_EQ(writeProperty(*module.m_device.get(), CFG_DeviceSignalOverallNoiseFilterBlockTime, double(NAN)),
+              ErrorPropValueNotSpted);
     EXPECT_TRUE(module.m_card.requests(IOCTL_DEV_SIG_FLT_CFG).empty());
 }
 

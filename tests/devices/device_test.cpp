@@ -75,21 +75,6 @@ const Expected kDevices[] = {
 };
 // clang-format on
 
-// clang-format off
-constexpr uint32_t kBuilt = AI
-    // @ao
-    | AO
-    // @dio
-    | DIO
-    // @ct
-    | CT
-    // @cali
-    | CAL
-    // @fw
-    | FW
-    ;
-// clang-format on
-
 const std::set<uint32_t> kWithWritableBoardId = {0x854, 0x852, 0x864, 0x865, 0x85A, 0x85B};
 const std::set<uint32_t> kLocatable = {0x864, 0x865, 0x85A, 0x85B};
 
@@ -288,7 +273,7 @@ TEST(Devices, HandOutTheirModules)
                 EXPECT_EQ(module->getType(), type);
             } else {
                 EXPECT_EQ(module, nullptr);
-                EXPECT_FALSE(type != DaqAny && (expected.modules & kBuilt & 1u << type)) << type;
+                EXPECT_FALSE(type != DaqAny && (expected.modules & 1u << type)) << type;
             }
         }
     });

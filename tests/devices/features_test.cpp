@@ -1,5 +1,5 @@
-// The configuration database tells programs what they may set, and the drivers decide what they take. Both must
-// say the same, on every product. Another setting, or another kind of module, is a row of `kRows`.
+// The configuration database tells programs what they may set, and the drivers decide what they take. Both
+// must say the same, on every product. Another setting, or another kind of module, is a row of `kRows`.
 // Counters, whose features differ from one counter to the next, are checked in tests/counters.
 #include <set>
 
@@ -138,7 +138,10 @@ private:
         return m_module.PropAccess(m_row.setting, size, values.data(), 0);
     }
 
-    static bool isFixed(ErrorCode written) { return written == ErrorPropNotSpted || written == ErrorPropReadOnly; }
+    static bool isFixed(ErrorCode written)
+    {
+        return written == ErrorPropNotSpted || written == ErrorPropReadOnly;
+    }
 
     void checkChoices(bool takesMore) const
     {
@@ -209,11 +212,13 @@ TEST(Features, OfferWhatTheDriversTake)
 {
     forEachProduct([](const OpenDevice& device, uint32_t product) {
         for (const Row& row : kRows) {
-            SCOPED_TRACE("module " + std::to_string(row.module) + ", property " + std::to_string(row.setting));
+            SCOPED_TRACE("module " + std::to_string(row.module) + ", property " +
+                         std::to_string(row.setting));
             DaqModule* module = nullptr;
             if (device->GetModule(row.module, 0, module) == Success) {
                 Setting(*module, row).check(std::ranges::any_of(kTakesMore, [&](const auto& each) {
-                    return each.product == product && each.module == row.module && each.setting == row.setting;
+                    return each.product == product && each.module == row.module &&
+                           each.setting == row.setting;
                 }));
             }
         }
@@ -234,9 +239,11 @@ TEST(Features, TellWhetherInputsAreSampledTogether)
             PropWriteHelper(*inputs, CFG_ConvertClockRatePerChannel, sizeof tooHigh, &tooHigh, 0);
             return read<double>(*inputs, CFG_ConvertClockRatePerChannel).at(0);
         };
-        const bool interleaves = !read<double>(*inputs, CFG_BaseClockRate).empty(); // its converters, for more
+        const bool interleaves =
+            !read<double>(*inputs, CFG_BaseClockRate).empty(); // its converters, for more
         const bool together = interleaves || highestRate(2) == highestRate(1);
-        EXPECT_EQ(read<SamplingMethod>(*inputs, CFG_FeatureChannelScanMethod).at(0), together ? SamplingTogether : SamplingInTurn);
+        EXPECT_EQ(read<SamplingMethod>(*inputs, CFG_FeatureChannelScanMethod).at(0),
+                  together ? SamplingTogether : SamplingInTurn);
         EXPECT_EQ(read<uint32_t>(*inputs, CFG_FeatureScanChannelStartBase).at(0), 1u);
         EXPECT_EQ(read<uint32_t>(*inputs, CFG_FeatureScanChannelCountBase).at(0), 1u);
     });

@@ -228,7 +228,8 @@ uint32_t PacedCaliModule::testSample(const CaliPlace& place) const
     return place.isGain() ? fullScale() : isBipolar(*place.range) ? kMidScale : 0;
 }
 
-// Measurements take the samples of channel 0. Reading it once makes the pacer convert it, whatever it did before.
+// Measurements take the samples of channel 0. Reading it once makes the pacer convert it, whatever it did
+// before.
 ErrorCode PacedCaliModule::convertFirstInput()
 {
     uint32_t sample = 0;

@@ -74,7 +74,8 @@ public:
     void freeze();
     bool frozen() const { return m_frozen; }
     // It is back. `restore` runs when requests reach it again, with the block still as it was before, and
-    // can write to the new one. When this fails the stub stays frozen, though the module may have got its settings.
+    // can write to the new one. When this fails the stub stays frozen, though the module may have got its
+    // settings.
     ErrorCode reopen(const std::function<void(uint8_t* newBlock)>& restore);
 
 private:

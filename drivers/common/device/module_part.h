@@ -42,8 +42,8 @@ public:
     virtual void restoreProtection() {}
     // And for what this opener was waiting for, in any mode. Called next.
     virtual void rearm() {}
-    // After all of these, the module's new block is in place: it may have refused settings, or be another module with
-    // other calibration codes. Not called with `ModeRead` either.
+    // After all of these, the module's new block is in place: it may have refused settings, or be another
+    // module with other calibration codes. Not called with `ModeRead` either.
     virtual void restored() {}
 
     // The device closes, and the module is still whole: ends work that needs hooks of a derived class. Called
