@@ -12,7 +12,8 @@ static inline void report(ErrorCode result, const char* action)
 {
     wchar_t text[128] = L"";
     KvxEnumToString(L"ErrorCode", result, sizeof text / sizeof *text, text);
-    fprintf(stderr, "%s: %ls (%08X)\n", action, text, (unsigned)result);
+    fprintf(stderr, "%s: %ls (%08X)\n", action, *text ? text : L"The configuration database can't be read",
+            (unsigned)result);
 }
 
 // Ends the program after an error. A warning tells that the device did what it was asked in another way.
