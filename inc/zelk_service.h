@@ -53,7 +53,7 @@ ZEL_API ErrorCode TCaliSection_Prepare(CaliSectionImpl* section);
 // Starts the automatic run and returns. The states of the subjects tell how it goes.
 ZEL_API ErrorCode TCaliSection_BatchStart(CaliSectionImpl* section);
 
-// Ends the run, where the section allows that, and waits for it. What was not finished has failed.
+// Ends the run and waits: what is unfinished fails. But a KODA input waits for this call to make its code.
 ZEL_API void TCaliSection_BatchTerminate(CaliSectionImpl* section);
 
 ZEL_API const wchar_t* TCaliSubject_getDescription(CaliSubjectImpl* subject);

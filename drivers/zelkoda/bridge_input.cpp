@@ -16,6 +16,8 @@ struct Resistance {
 };
 constexpr Resistance kResistances[] = {{120, 2}, {350, 3}, {1000, 4}};
 
+constexpr const VRG_INFO& kWidestRange = kBridgeRanges[std::size(kBridgeRanges) - 1];
+
 constexpr uint32_t kReadRegister = 0x80; // added to its number
 
 const Resistance* findResistance(const BridgeSensor& sensor)
@@ -29,7 +31,7 @@ const Resistance* findResistance(const BridgeSensor& sensor)
 const VRG_INFO* findRange(const BridgeSensor& sensor)
 {
     if (sensor.kind != SensorKind::StrainGauge && sensor.kind != SensorKind::Scaled) {
-        return std::end(kBridgeRanges) - 1;
+        return &kWidestRange;
     }
     const Bounds outputs = sensor.expectedOutputs();
     const auto range = std::ranges::find_if(kBridgeRanges, [&](const VRG_INFO& range) {
@@ -203,11 +205,14 @@ bool BridgeInputs::parse(std::string_view text, NewSensors& sensors) const
             return false;
         }
         if (text.substr(0, end + 1) != describe(channel)) {
+            if (sensor.kind == SensorKind::Scaled && sensor.factor == 0) {
+                return false;
+            }
             sensors[channel] = sensor;
         }
         text.remove_prefix(end + 1);
     }
-    return true;
+    return text.find('}') == text.npos;
 }
 
 // Sends the settings that the sensors need, one after the other, and keeps the sensors when the module has
@@ -228,7 +233,7 @@ ErrorCode BridgeInputs::setUp(NewSensors& sensors)
         wanted.set(Connection, channel, uint32_t(sensor.bridge));
         wanted.set(Bandwidth, channel, findResistance(sensor)->code);
         wanted.set(Iepe, channel, sensor.excitation <= (kExcitations.low + kExcitations.high) / 2);
-        wanted.set(Gain, channel, range ? range->Gain : kBridgeRanges[0].Gain);
+        wanted.set(Gain, channel, range ? range->Gain : kWidestRange.Gain);
     }
     for (Setting setting : {Connection, Bandwidth, Iepe, Gain}) {
         ChannelRequest request = currentSettings();

@@ -34,7 +34,7 @@ ErrorCode BridgeInputs::RunSensorCalibration(int32_t wanted, const CalibrationDa
     if (!m_described) {
         return ErrorFuncNotInited;
     }
-    if (m_buffered.state() == Running) {
+    if (m_buffered.state() == Running || m_calibrating) {
         return ErrorFuncBusy;
     }
     const uint32_t channel = std::min(uint32_t(wanted), kChannels - 1);

@@ -101,12 +101,12 @@ BridgeSensor::Wiring BridgeSensor::wiring() const
 
 Bounds BridgeSensor::expectedOutputs() const
 {
-    if (kind == SensorKind::Scaled) {
-        return {(lowest - offset) / factor, (highest - offset) / factor};
-    }
-    const Formula outputOf = wiring().outputOf;
-    const double first = outputOf(lowest, gaugeFactor, poissonRatio);
-    const double second = outputOf(highest, gaugeFactor, poissonRatio);
+    const auto outputOf = [this](double reading) {
+        return kind == SensorKind::Scaled ? (reading - offset) / factor
+                                          : wiring().outputOf(reading, gaugeFactor, poissonRatio);
+    };
+    const double first = outputOf(lowest);
+    const double second = outputOf(highest);
     return {std::min(first, second), std::max(first, second)};
 }
 

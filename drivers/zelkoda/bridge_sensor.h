@@ -42,7 +42,7 @@ struct BridgeSensor {
         Formula outputOf;
     };
     Wiring wiring() const;
-    // Of the bridge, for the lowest and the highest reading.
+    // Of the bridge, between the lowest and the highest reading.
     Bounds expectedOutputs() const;
 
     // "{type:2;vex:5.00;...}", as programs read and write it. They may leave out what shall stay, but for

@@ -1,6 +1,11 @@
 #include "drivers/zelrv862/calibration.h"
 
+#include "drivers/common/device/device_module.h"
+
 namespace {
+
+constexpr uint32_t kCodeMask = 0xFFFFFF;
+constexpr uint32_t kMidScale = 0x800000;
 
 // ---------------------------------------------------------------------------------------------
 // Commands
@@ -30,9 +35,11 @@ UsbCommand inputRange(uint32_t channel, uint32_t gain)
     return command;
 }
 
+// The command sets both outputs: the other one gets 0 V.
 UsbCommand outputCode(uint32_t channel, uint32_t code)
 {
-    UsbCommand command = {.command = SetOutputs, .target = UsbCommand::Outputs};
+    UsbCommand command = {
+        .command = SetOutputs, .target = UsbCommand::Outputs, .data = {kMidScale, kMidScale}};
     command.data[channel] = code;
     return command;
 }
@@ -57,8 +64,6 @@ UsbCommand inputRegister(uint32_t number, uint32_t value)
 
 constexpr uint32_t kFirstAttenuator = 16; // register of the outputs' converter, one for each channel
 
-constexpr uint32_t kCodeMask = 0xFFFFFF;
-constexpr uint32_t kMidScale = 0x800000;
 constexpr uint32_t kUnityGain = 0x555555;  // of an input
 constexpr uint32_t kHighOutput = 0xF33333; // 90 % of the range's end
 constexpr uint32_t kMeasuringInput = 0;    // for both outputs
@@ -87,6 +92,7 @@ constexpr uint32_t kStorageTime = 300;
 
 Rv862Calibration::Rv862Calibration(DeviceModule& device)
     : UsbCaliModule(device, tree())
+    , m_converters(*device.find<AoModule>())
 {
 }
 
@@ -112,12 +118,16 @@ ErrorCode Rv862Calibration::select(const CaliSubject& subject)
     }
 }
 
-// The input that measures it gets the same range, and its own codes for that.
+// The other output keeps the program's range. The input that measures this one gets the same range, and its
+// own codes for that.
 ErrorCode Rv862Calibration::selectOutput(const CaliPlace& place)
 {
+    const std::lock_guard hold(m_kernel);
     const uint32_t gain = place.range->Gain;
     UsbCommand range = {.command = Configure, .target = UsbCommand::Outputs, .data = {1}};
-    range.data[1 + place.channel] = gain;
+    for (uint32_t channel = 0; channel < m_converters.spec().channels; channel++) {
+        range.data[1 + channel] = channel == place.channel ? gain : m_converters.gainOf(channel);
+    }
     UsbCommand attenuation = UsbCommand::registerWrite(UsbCommand::Outputs, kFirstAttenuator + place.channel,
                                                        gain == 0 ? 0xFF : 0xD9);
     attenuation.data[0] = range.data[0];
@@ -161,22 +171,19 @@ ErrorCode Rv862Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
     return writeTrim(subject.trims[0], codes.codes[0] << kReferenceShift);
 }
 
-// What the outputs carried before cannot be read: they are left at 0 V.
 ErrorCode Rv862Calibration::cleanUp(CaliWork)
 {
-    ErrorCode outputsOff = Success;
-    if (m_drivesOutputs) {
-        outputsOff =
-            send({{.command = SetOutputs, .target = UsbCommand::Outputs, .data = {kMidScale, kMidScale}}});
-        m_drivesOutputs = outputsOff != Success && !m_kernel.frozen();
-    }
-    return firstFailure({
-        outputsOff,
+    const ErrorCode result = firstFailure({
         send({source(0)}),
         reapply(m_inputs, {CFG_ConnectionTypeOfChannels, CFG_VrgTypeOfChannels, CFG_CouplingTypeOfChannels,
                            CFG_IepeTypeOfChannels}),
         reapply(m_outputs, {CFG_VrgTypeOfChannels}),
+        m_drivesOutputs ? m_converters.resendSamples(0, m_converters.spec().channels) : Success,
     });
+    if (result == Success || m_kernel.frozen()) {
+        m_drivesOutputs = false;
+    }
+    return result;
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 #include "drivers/zelrv896/calibration.h"
 
 #include "drivers/common/calibration/cali_texts.h"
+#include "drivers/common/device/device_module.h"
 #include "drivers/zelrv896/analog_output.h"
 
 namespace {
@@ -117,6 +118,7 @@ CaliTree tree()
 
 Rv896Calibration::Rv896Calibration(DeviceModule& device)
     : UsbCaliModule(device, tree())
+    , m_converters(*device.find<AoModule>())
 {
 }
 
@@ -151,7 +153,9 @@ ErrorCode Rv896Calibration::store(CaliStorage command)
 
 ErrorCode Rv896Calibration::select(const CaliSubject& subject)
 {
-    if (ErrorCode result = setRegister(Channel, kFirstChannel >> subject.place.channel)) {
+    m_channel = subject.place.channel;
+    m_selectedAfter = m_converters.settingsSent();
+    if (ErrorCode result = setRegister(Channel, kFirstChannel >> m_channel)) {
         return result;
     }
     if (ErrorCode result = setRegister(Range, kRangeBase + subject.place.range->Gain)) {
@@ -175,9 +179,13 @@ ErrorCode Rv896Calibration::startAdjustment(const CaliSubject& subject, CaliCode
     return result ? result : setRegister(Level, pointOf(subject).level);
 }
 
-// The converter applies a code to the next level that it gets.
+// The module keeps a code for the range that the channel is in, which the program may have taken back. The
+// converter applies it to the next level that it gets.
 ErrorCode Rv896Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
 {
+    if (m_converters.settingsSent() != m_selectedAfter || m_converters.isRunning()) {
+        return ErrorFuncNotInited;
+    }
     const Point& point = pointOf(subject);
     const uint32_t code = codes.codes[0] ^ point.signBit;
     if (ErrorCode result = setRegister(point.onTrial, code)) {
@@ -189,8 +197,8 @@ ErrorCode Rv896Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
     return setRegister(Level, point.level);
 }
 
-// What the output carried before cannot be read: it keeps the level until the program writes it.
-ErrorCode Rv896Calibration::cleanUp(CaliWork)
+ErrorCode Rv896Calibration::cleanUp(CaliWork ended)
 {
-    return reapply(m_outputs, {CFG_VrgTypeOfChannels});
+    const ErrorCode result = reapply(m_outputs, {CFG_VrgTypeOfChannels});
+    return result || ended == CaliWork::Look ? result : m_converters.resendSamples(m_channel, 1);
 }

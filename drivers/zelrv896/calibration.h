@@ -2,6 +2,7 @@
 #ifndef RV896_CALIBRATION_H
 #define RV896_CALIBRATION_H
 
+#include "drivers/common/analog/ao_module.h"
 #include "drivers/common/calibration/usb_cali_module.h"
 
 class Rv896Calibration : public UsbCaliModule {
@@ -21,6 +22,10 @@ private:
     ErrorCode setParameter(uint32_t number, uint32_t value);
     ErrorCode setRegister(uint32_t number, uint32_t value);
     ErrorCode waitUntilDone();
+
+    AoModule& m_converters;
+    uint32_t m_channel = 0;       // that was selected last
+    uint32_t m_selectedAfter = 0; // so many of the program's settings
 };
 
 #endif

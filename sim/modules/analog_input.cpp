@@ -212,8 +212,9 @@ uint32_t AnalogInput::calibrationOf(uint32_t channel, const Range& range) const
         // The current ranges measure the first voltage range.
         return range.gain < kFirstCurrentGain ? range.gain : 0;
     }
-    const bool excited = m_model.calibration.byExcitation &&
-                         m_card.block.get<uint8_t>(m_model.settings[Iepe] + channel) != IepeOff;
+    const bool excited =
+        m_model.calibration.byExcitation &&
+        frontEnd->halvesExcitation(m_card.block.get<uint8_t>(m_model.settings[Iepe] + channel) != IepeOff);
     return excited ? m_channels + channel : channel;
 }
 

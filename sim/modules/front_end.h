@@ -20,6 +20,8 @@ public:
     virtual void settingsTaken() {}
     // The gain code that a channel converts with.
     virtual uint32_t gainOf(uint32_t /*channel*/, uint32_t set) const { return set; }
+    // Whether a bridge gets half the excitation.
+    virtual bool halvesExcitation(bool set) const { return set; }
     // What reaches the converter.
     virtual double input(uint32_t /*channel*/, const Range&, double atTerminal) const { return atTerminal; }
     virtual double noise() { return 0; } // in codes

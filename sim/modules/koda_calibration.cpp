@@ -88,6 +88,11 @@ void BridgeCalibration::settingsTaken()
     m_configuration[0] |= m_excitationSet << 14;
 }
 
+bool BridgeCalibration::halvesExcitation(bool set) const
+{
+    return excitation() != m_excitationSet ? excitation() != 0 : set;
+}
+
 bool BridgeCalibration::atRest() const
 {
     MachineLock lock;

@@ -44,6 +44,7 @@ public:
 
 private:
     void settingsTaken() override;
+    bool halvesExcitation(bool set) const override;
     CodePair keptCodes(uint32_t entry, const Range& range, CodePair factory) const override;
 
     uint32_t factoryCode(Trim trim) const override;

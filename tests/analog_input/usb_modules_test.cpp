@@ -295,7 +295,8 @@ TEST_F(Bridges, ChooseTheSettingsForTheirSensors)
         {L"{type:2;vex:3.3;min:0;max:100;res:1000;scale:1000,0;sensor:1}", 3, 1, 4},
         {L"{type:2;vex:6;min:0;max:100;res:350;scale:1000,0;sensor:1}", 3, 0, 3, WarningPropValueOutOfRange},
         {L"{type:2;vex:5;res:350;sensor:5}", 0, 0, 3},
-        {L"{type:2;vex:5;min:0;max:100;res:350;scale:100,0;sensor:1}", 7, 0, 3, WarningPropValueOutOfRange},
+        {L"{type:2;vex:5;min:0;max:100;res:350;scale:100,0;sensor:1}", 0, 0, 3, WarningPropValueOutOfRange},
+        {L"{type:2;vex:5;min:0;max:100;res:350;scale:-1000,0;sensor:1}", 3, 0, 3},
     };
     for (const auto& row : cases) {
         EXPECT_EQ(describe(row.sensor), row.result);
@@ -313,7 +314,8 @@ TEST_F(Bridges, KeepTheirDescription)
     EXPECT_NEAR(read(0.1), 15, 0.01);
 
     m_card.forgetRequests();
-    for (const wchar_t* wrong : {L"{res:350;type:3}", L"{type:5;res:350}", L"{type:3;res:351}", L""}) {
+    for (const wchar_t* wrong : {L"{res:350;type:3}", L"{type:5;res:350}", L"{type:3;res:351}", L"",
+                                 L"{type:3;res:350;scale:0,1}", L"{type:3;res:350}{type:3;res:350}"}) {
         EXPECT_EQ(describe(wrong), ErrorPropValueNotSpted);
     }
     EXPECT_TRUE(m_card.requests(IOCTL_AI_SET_CH).empty());

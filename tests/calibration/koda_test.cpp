@@ -167,6 +167,43 @@ TEST(KodaCalibration, StartsOnlyTheSectionThatWasPrepared)
     EXPECT_TRUE(open.m_hardware.atRest());
 }
 
+TEST(KodaCalibration, MakesTheCodeOfItsSectionWhateverTheProgramSetsMeanwhile)
+{
+    Koda open(ProductKODA253);
+    HeldWorker worker(open.m_kernel, 0);
+    ASSERT_EQ(open.startRun(0x3101), Success);
+    worker.waitUntilHeld();
+    std::array<ValueRange, 8> ranges;
+    ranges.fill(V_Neg5To5);
+    ASSERT_EQ(writeProperty(open.inputs(), CFG_VrgTypeOfChannels, ranges), Success);
+    open.apply(1, 0.1);
+    worker.release();
+    open.m_module.section_BatchTerminate(0x3101);
+    ASSERT_EQ(open.m_hardware.changedTrims().size(), 1u);
+    EXPECT_EQ(open.m_hardware.changedTrims().begin()->first, (sim::Calibration::Trim{2, 11}));
+    EXPECT_TRUE(open.m_hardware.atRest());
+}
+
+TEST(KodaCalibration, ScalesOutputsByTheCodesThatWereLoaded)
+{
+    Koda open(ProductKODA249);
+    const auto codeOfZero = [&] {
+        double zero = 0;
+        open.m_device->module<DaqAoModule>()->WriteSamples(0, 1, nullptr, &zero);
+        return open.m_card.module<sim::AnalogOutput>()->code(0);
+    };
+    std::array<ValueRange, 4> ranges;
+    ranges.fill(V_Neg10To10);
+    ASSERT_EQ(writeProperty(*open.m_device->module<DaqAoModule>(), CFG_VrgTypeOfChannels, ranges), Success);
+    const uint32_t saved = codeOfZero();
+    ASSERT_EQ(open.m_module.subject_ManualAdjStart(6), Success);
+    ASSERT_EQ(open.setCode(6, 0x8123), Success);
+    ASSERT_EQ(open.m_module.subject_ManualAdjStop(6), Success);
+    EXPECT_NEAR(codeOfZero(), 0x8123, 1);
+    ASSERT_EQ(open.m_module.solution_AdjCodesLoad(1), Success);
+    EXPECT_EQ(codeOfZero(), saved);
+}
+
 TEST(KodaCalibration, GivesACodeToTheOutputThatWasStarted)
 {
     Koda open(ProductKODA249);
@@ -193,7 +230,7 @@ ErrorCode describe(DaqAiModule& inputs, const std::wstring& sensor)
 
 const std::wstring kGauge = L"{type:4;vex:5;min:-0.002;max:0.002;res:350;gf:2;method:0;sensor:0}";
 
-TEST(BridgeCalibration, ShowsTheCodesOfBothExcitationsAndMakesNone)
+TEST(BridgeCalibration, ShowsTheCodesOfBothExcitationsAndMakesNoneWithoutItsSignal)
 {
     Koda open(ProductKODA268);
     ASSERT_EQ(describe(open.inputs(), kGauge), Success);
@@ -203,9 +240,44 @@ TEST(BridgeCalibration, ShowsTheCodesOfBothExcitationsAndMakesNone)
     const uint32_t code = inputs.codesOf(5, inputs.model().ranges[0]).high;
     EXPECT_THAT(open.shown(0x10701).codes, ElementsAre(code));
     EXPECT_THAT(open.shown(0x10401).codes, ElementsAre(inputs.codesOf(1, inputs.model().ranges[0]).low));
-    EXPECT_EQ(open.run(0x701), (Shown{CaliStateFailed, 0, {code}}));
+    const Shown result = open.run(0x701);
+    EXPECT_EQ(result.state, CaliStateFailed);
+    EXPECT_THAT(result.codes, ElementsAre(code));
     EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
     EXPECT_EQ(open.read(1), before);
+}
+
+TEST(BridgeCalibration, MakesAChannelRightForEachExcitation)
+{
+    Koda open(ProductKODA268);
+    open.m_hardware.setErrors({.inputs = {.offset = 0.002, .gain = -0.01}});
+    const auto deviation = [&](const std::wstring& volts) {
+        describe(open.inputs(), L"{type:2;vex:" + volts + L";min:-0.9;max:0.9;res:350;scale:1,0;sensor:1}");
+        double worst = 0;
+        for (const double output : {-0.7, 0.0, 0.7}) {
+            open.apply(1, output);
+            worst = std::max(worst, fabs(open.read(1) - output));
+        }
+        return worst;
+    };
+    const auto calibrate = [&](uint32_t offsetSection, double gainVolts) {
+        open.apply(1, 0);
+        EXPECT_EQ(open.run(offsetSection).state, CaliStateSucceeded);
+        open.apply(1, 0.8);
+        const Shown gain = open.run(offsetSection | 0x100);
+        EXPECT_EQ(gain.state, CaliStateSucceeded);
+        EXPECT_NEAR(gain.value, gainVolts, 0.1);
+    };
+    EXPECT_GT(deviation(L"5"), 0.005);
+    calibrate(0x601, 2);
+    EXPECT_GT(deviation(L"5"), 0.005);
+    calibrate(0x401, 4);
+    EXPECT_NEAR(open.read(1), 0.8, 1e-6); // without a new description
+    EXPECT_LT(deviation(L"5"), 1e-6);
+    EXPECT_LT(deviation(L"2.5"), 1e-6);
+
+    EXPECT_EQ(open.m_module.solution_AdjCodesLoad(1), Success);
+    EXPECT_GT(fabs(open.read(1) - 0.7), 0.001);
 }
 
 TEST(SensorCalibration, LetsTheRestingSensorReadZero)
@@ -252,6 +324,14 @@ TEST(SensorCalibration, NeedsADescribedSensorAndAFreeModule)
     ASSERT_EQ(open.inputs().BfdAiStart(), Success);
     EXPECT_EQ(open.inputs().RunSensorCalibration(0, nullptr), ErrorFuncBusy);
     ASSERT_EQ(open.inputs().BfdAiStop(), Success);
+    {
+        HeldWorker worker(open.m_kernel, 0);
+        ASSERT_EQ(open.startRun(0x101), Success);
+        worker.waitUntilHeld();
+        EXPECT_EQ(open.inputs().RunSensorCalibration(0, nullptr), ErrorFuncBusy);
+    }
+    open.m_module.section_BatchTerminate(0x101);
+    EXPECT_TRUE(open.m_hardware.atRest());
     open.m_hardware.hang();
     EXPECT_EQ(open.inputs().RunSensorCalibration(0, nullptr), ErrorFuncBusy);
     EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());

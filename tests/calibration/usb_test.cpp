@@ -87,6 +87,87 @@ TEST(UsbCalibration, GivesTheProgramItsRangesBack)
     });
 }
 
+TEST(UsbCalibration, LeavesTheProgramItsScaleTables)
+{
+    forEachUsbModule([](uint32_t product) {
+        UsbModule open(product);
+        open.chooseRanges();
+        MapFuncPiece own = {.Size = sizeof own, .Degree = 1, .UpperLimit = 1e10, .Coef = {7, 3}};
+        const auto forBoth = [&](auto use) {
+            if (auto* inputs = open.m_device->module<DaqAiModule>()) {
+                use(*inputs);
+            }
+            if (auto* outputs = open.m_device->module<DaqAoModule>()) {
+                use(*outputs);
+            }
+        };
+        forBoth([&](auto& module) { ASSERT_EQ(module.SetScaleTable(0, sizeof own, &own), Success); });
+
+        for (const uint32_t id : open.manualSubjects()) {
+            open.shown(id);
+            EXPECT_EQ(open.m_module.subject_ManualAdjStart(id), Success);
+            EXPECT_EQ(open.m_module.subject_ManualAdjStop(id), Success);
+        }
+        if (const Ids sections = open.automaticSections(); !sections.empty()) {
+            EXPECT_EQ(open.startRun(sections[0]), Success);
+            open.m_module.section_BatchTerminate(sections[0]);
+        }
+        EXPECT_EQ(open.m_module.solution_AdjCodesLoad(1), Success);
+
+        forBoth([&](auto& module) {
+            MapFuncPiece table = {};
+            uint32_t size = sizeof table;
+            EXPECT_EQ(module.GetScaleTable(0, size, &table), Success);
+            EXPECT_EQ(table.Coef[0], 7);
+        });
+    });
+}
+
+TEST(UsbCalibration, DrivesOnlyTheOutputThatIsAdjustedAndGivesItBack)
+{
+    const std::pair<uint32_t, uint32_t> gainsOfOutput1[] = {
+        {ProductRV318, 0x21301}, {ProductRV896, 0x21301}, {ProductKODA249, 19}};
+    for (const auto& [product, id] : gainsOfOutput1) {
+        SCOPED_TRACE(product);
+        UsbModule open(product);
+        open.chooseRanges();
+        ASSERT_EQ(open.write(0, 1.25), Success);
+        ASSERT_EQ(open.write(1, 2.5), Success);
+        ASSERT_EQ(open.m_module.subject_ManualAdjStart(id), Success);
+        EXPECT_NEAR(open.outputs().value(0), 1.25, 1e-3);
+        EXPECT_GT(open.outputs().value(1), 8.9);
+        EXPECT_EQ(open.m_module.subject_ManualAdjStop(id), Success);
+        EXPECT_NEAR(open.outputs().value(0), 1.25, 1e-3);
+        EXPECT_NEAR(open.outputs().value(1), 2.5, 1e-3);
+
+        // A code would be kept for the range that the program has chosen.
+        ASSERT_EQ(open.m_module.subject_ManualAdjStart(id), Success);
+        open.chooseRanges();
+        EXPECT_EQ(open.setCode(id, 7), ErrorFuncNotInited);
+        EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
+    }
+}
+
+TEST(UsbCalibration, ShowsTheSavedCodesAfterAReplug)
+{
+    forEachUsbModule([](uint32_t product) {
+        UsbModule open(product);
+        if (open.manualSubjects().empty()) {
+            return;
+        }
+        const uint32_t id = open.manualSubjects().back();
+        const Ids saved = open.shown(id).codes;
+        ASSERT_EQ(open.m_module.subject_ManualAdjStart(id), Success);
+        EXPECT_EQ(open.setCode(id, 7), Success);
+        EXPECT_EQ(open.m_module.subject_ManualAdjStop(id), Success);
+        open.m_card.unplug();
+        (*open.m_device)->OnDeviceStateChanged(kRemoved);
+        open.m_card.replug();
+        (*open.m_device)->OnDeviceStateChanged(kPresent);
+        EXPECT_EQ(open.shown(id).codes, saved);
+    });
+}
+
 TEST(UsbCalibration, EndsWhenTheModuleIsUnplugged)
 {
     forEachUsbModule([](uint32_t product) {
@@ -153,6 +234,7 @@ TEST(UsbCalibration, KeepsNoCodeOfARunThatHasLostARequest)
 TEST(Rv862Calibration, SetsItsConverterUpForARun)
 {
     UsbModule open(ProductRV862);
+    ASSERT_EQ(open.write(1, 2.5), Success);
     HeldWorker worker(open.m_kernel, 0);
     ASSERT_EQ(open.startRun(0x301), Success);
     worker.waitUntilHeld();
@@ -174,8 +256,18 @@ TEST(Rv862Calibration, SetsItsConverterUpForARun)
     // clang-format on
     worker.release();
     open.m_module.section_BatchTerminate(0x301);
-    EXPECT_EQ(open.outputs().value(0), 0);
-    EXPECT_EQ(open.outputs().value(1), 0);
+    EXPECT_NEAR(open.outputs().value(0), 0, 1e-5);
+    EXPECT_NEAR(open.outputs().value(1), 2.5, 1e-5);
+}
+
+TEST(Rv862Calibration, SwitchesOnlyTheOutputThatIsLookedAt)
+{
+    UsbModule open(ProductRV862);
+    open.chooseRanges();
+    open.shown(0x301);
+    const sim::Request ranges = open.m_card.requests(IOCTL_DEV_DBG_USB_OUT).at(0);
+    EXPECT_EQ(ranges.get<uint8_t>(12), 0);
+    EXPECT_EQ(ranges.get<uint8_t>(16), 3);
 }
 
 TEST(Rv862Calibration, TellsWhatWentWrong)
@@ -208,15 +300,8 @@ TEST(Rv862Calibration, TrimsAReference)
 TEST(Rv302Calibration, TakesCodesOnlyWhileTheOutputCarriesItsLevel)
 {
     UsbModule open(ProductRV318);
-    ASSERT_EQ(open.write(0, 1.25), Success);
-    ASSERT_EQ(open.write(1, 2.5), Success);
     ASSERT_EQ(open.m_module.subject_ManualAdjStart(0x21201), Success);
-    EXPECT_EQ(open.outputs().value(0), 1.25);
     EXPECT_NEAR(open.outputs().value(1), 4.5, 5e-4);
-    EXPECT_EQ(open.m_module.subject_ManualAdjStop(0x21201), Success);
-    EXPECT_EQ(open.outputs().value(1), 2.5);
-
-    ASSERT_EQ(open.m_module.subject_ManualAdjStart(0x21201), Success);
     ASSERT_EQ(open.write(1, 1), Success);
     EXPECT_EQ(open.setCode(0x21201, 7), ErrorFuncNotInited);
     EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());

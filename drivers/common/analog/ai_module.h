@@ -69,6 +69,10 @@ public:
     const AiSpec& spec() const { return m_spec; }
     uint32_t settingOf(Setting setting, uint32_t channel) const; // in force
     const VRG_INFO& rangeOf(uint32_t channel) const;             // that its map was built for
+    // Sends all channel settings again and builds the ranges' maps anew. Those of clients stay.
+    ErrorCode resendSettings();
+    // How often the card has been sent channel settings, each time in place of those of a calibration.
+    uint32_t settingsSent() const { return m_settingsSent; }
 
 protected:
     // Properties. A family serves its own and leaves the others to this one; the database is asked for those
@@ -131,6 +135,10 @@ private:
     void scaleSamples(const Sample* raw, double* values, uint32_t count, const ChannelList& scan,
                       uint32_t position) const;
 
+    template <class Change>
+    ErrorCode keepingGivenMaps(Change change);
+    ChannelRequest allSettings() const;
+
     ErrorCode numberingProperty(const PropertyAccess& access) const;
     ErrorCode readRanges(const PropertyAccess& access);
     ErrorCode settingProperty(const PropertyAccess& access, Setting setting);
@@ -143,6 +151,7 @@ private:
                                  const ComparatorSetting& setting);
 
     ScaleMap m_maps[kMaxChannels]; // of the physical channels
+    uint32_t m_settingsSent = 0;
 };
 
 #endif

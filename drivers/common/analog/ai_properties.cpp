@@ -57,6 +57,7 @@ AiModule::ChannelRequest AiModule::currentSettings() const
 
 ErrorCode AiModule::configure(const ChannelRequest& request)
 {
+    m_settingsSent++;
     return m_kernel.request(IOCTL_AI_SET_CH, &request) ? settingsTaken(request) : ErrorDeviceIoTimeOut;
 }
 
@@ -66,13 +67,35 @@ ErrorCode AiModule::settingsTaken(const ChannelRequest&)
     return Success;
 }
 
-void AiModule::restore()
+AiModule::ChannelRequest AiModule::allSettings() const
 {
     ChannelRequest request = currentSettings();
     for (uint32_t setting = 0; setting < SettingCount; setting++) {
         request.changed |= uint32_t((m_spec.*kSettings[setting]).bytes != 0) << setting;
     }
-    configure(request);
+    return request;
+}
+
+void AiModule::restore()
+{
+    configure(allSettings());
+}
+
+template <class Change>
+ErrorCode AiModule::keepingGivenMaps(Change change)
+{
+    ScaleMap::Given given[kMaxChannels];
+    std::ranges::transform(m_maps, given, &ScaleMap::given);
+    const ErrorCode result = change();
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        m_maps[channel].give(given[channel]);
+    }
+    return result;
+}
+
+ErrorCode AiModule::resendSettings()
+{
+    return keepingGivenMaps([this] { return configure(allSettings()); });
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -82,6 +105,9 @@ ErrorCode AiModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint
 {
     const std::lock_guard hold(m_kernel);
     const PropertyAccess access = {id, size, buffer, flags};
+    if ((flags & kKeepGivenMaps) != 0) {
+        return keepingGivenMaps([&] { return property(access); });
+    }
     const ErrorCode result = property(access);
     if (result == ErrorPropNotSpted && access.reads()) {
         return PropReadValueDB(m_kernel.productId(), DaqAi, uint32_t(id), &size, buffer);

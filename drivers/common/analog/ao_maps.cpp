@@ -55,11 +55,16 @@ bool AoModule::isStale(uint32_t channel) const
     return !m_maps[channel] || m_maps[channel]->gain() != gainOf(channel);
 }
 
-void AoModule::refreshMaps()
+void AoModule::refreshMaps(bool keepGiven)
 {
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        std::optional<ScaleMap>& map = m_maps[channel];
+        const ScaleMap::Given given = keepGiven && map ? map->given() : ScaleMap::Given();
         if (!m_spec.keepsGivenMaps || isStale(channel)) {
             rebuildMap(channel);
+        }
+        if (map) {
+            map->give(given);
         }
     }
 }

@@ -37,7 +37,39 @@ ErrorCode AoModule::WriteSamples(uint32_t start, uint32_t count, void* raw, doub
     } else if (ErrorCode result = scale(scaled, samples, count, scan, 0)) {
         return result;
     }
-    return put(scan, samples);
+    if (ErrorCode result = put(scan, samples)) {
+        return result;
+    }
+    for (uint32_t i = 0; i < count; i++) {
+        m_written[(start + i) % m_spec.channels] = samples[i];
+    }
+    return Success;
+}
+
+void AoModule::forgetSamples(Scan scan)
+{
+    const std::lock_guard hold(m_kernel);
+    for (uint32_t i = 0; i < scan.count; i++) {
+        m_written[(scan.start + i) % m_spec.channels].reset();
+    }
+}
+
+uint32_t AoModule::programsSample(uint32_t channel) const
+{
+    const double zero = 0;
+    uint32_t atRest = 0;
+    scale(&zero, &atRest, 1, {channel, 1}, 0);
+    return m_written[channel].value_or(atRest);
+}
+
+// Clocked output that has begun meanwhile keeps the channels.
+ErrorCode AoModule::resendSamples(uint32_t start, uint32_t count)
+{
+    uint32_t samples[kMaxOutputs];
+    for (uint32_t i = 0; i < count; i++) {
+        samples[i] = programsSample(start + i);
+    }
+    return isRunning() ? Success : put({start, count}, samples);
 }
 
 ErrorCode AoModule::put(Scan scan, const uint32_t* samples)

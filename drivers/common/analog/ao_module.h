@@ -1,7 +1,7 @@
 // The analog outputs of every card and USB module, driven by an `AoSpec`: ranges, external references, maps
 // from values to codes, and instant output. `BufferedAoModule` adds clocked output.
 //
-// Nothing remembers the values written, so after a re-plug the ranges are back, but the outputs are not.
+// After a re-plug the ranges are back, but the outputs are not.
 #ifndef AO_MODULE_H
 #define AO_MODULE_H
 
@@ -29,6 +29,14 @@ public:
     const AoSpec& spec() const { return m_spec; }
     virtual bool isRunning() const { return false; } // clocked output
 
+    // For a calibration, which holds the device's lock.
+    uint32_t gainOf(uint32_t channel) const;
+    // How often the card has been sent ranges, each time in place of those of a calibration.
+    uint32_t settingsSent() const { return m_settingsSent; }
+    // The last sample that this opener wrote at once; where it knows none, that of the value 0.
+    uint32_t programsSample(uint32_t channel) const;
+    ErrorCode resendSamples(uint32_t start, uint32_t count);
+
 protected:
     // Channels in the order of their samples: `count` from `start` on, going on from the last to channel 0.
     struct Scan {
@@ -49,17 +57,18 @@ protected:
     // The samples of values that follow each other scan by scan, the first one at `position` of its scan.
     ErrorCode scale(const double* values, uint32_t* samples, uint32_t count, Scan scan,
                     uint32_t position) const;
+    // The outputs no longer carry what was written at once.
+    void forgetSamples(Scan scan);
 
     const AoSpec& m_spec;
 
 private:
     ErrorCode sendSamples(Scan scan, const uint32_t* samples) const;
 
-    uint32_t gainOf(uint32_t channel) const;
     const VRG_INFO* rangeOf(uint32_t gain) const;
     double referenceOf(ValueRange range) const;
     bool isStale(uint32_t channel) const;
-    void refreshMaps();
+    void refreshMaps(bool keepGiven = false);
     void rebuildMap(uint32_t channel, std::optional<double> ownReference = {});
     ValueRange mappedRange(uint32_t channel) const;
     ErrorCode resolveChannel(uint32_t& channel, WrongChannel rule) const;
@@ -72,6 +81,8 @@ private:
 
     // A channel whose gain code is none of the card's ranges has no map.
     std::vector<std::optional<ScaleMap>> m_maps;
+    std::optional<uint32_t> m_written[kMaxOutputs];
+    uint32_t m_settingsSent = 0;
 };
 
 #endif

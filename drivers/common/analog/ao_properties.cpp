@@ -33,6 +33,7 @@ bool isWithinLimit(double reference)
 
 void AoModule::restore()
 {
+    forgetSamples({0, m_spec.channels});
     ChannelRequest request = {.setting = ChannelRequest::Ranges, .count = m_spec.channels};
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
         request.gains[channel] = gainOf(channel);
@@ -109,10 +110,11 @@ ErrorCode AoModule::writeRanges(const PropertyAccess& access)
         }
         request.gains[channel] = range->Gain;
     }
+    m_settingsSent++;
     if (!m_kernel.request(IOCTL_AO_SET_CH, &request)) {
         return ErrorDeviceIoTimeOut;
     }
-    refreshMaps();
+    refreshMaps((access.flags & kKeepGivenMaps) != 0);
     return notify(access, Success);
 }
 

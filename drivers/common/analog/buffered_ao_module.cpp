@@ -34,19 +34,34 @@ ErrorCode BufferedAoModule::reload()
     return AoModule::reload();
 }
 
-// For the scan in force, which need not be the one that the program has set since.
+ErrorCode BufferedAoModule::BfdAoRunOnce(bool asynchronous)
+{
+    forgetSamples(scanInForce());
+    return m_output.runOnce(asynchronous);
+}
+
+ErrorCode BufferedAoModule::BfdAoRun()
+{
+    forgetSamples(scanInForce());
+    return m_output.run();
+}
+
+// It need not be the one that the program has set since.
+AoModule::Scan BufferedAoModule::scanInForce() const
+{
+    const uint32_t settings = m_outputSpec.state.settings;
+    const uint32_t start = m_kernel.read<uint32_t>(settings + m_outputSpec.settings.scanStart);
+    const uint32_t count = m_kernel.read<uint32_t>(settings + m_outputSpec.settings.scanCount);
+    return {start, std::min(count, m_spec.channels)};
+}
+
 ErrorCode BufferedAoModule::BfdAoScaleData(double* values, void* samples, uint32_t count, uint32_t* position)
 {
     if (!values || !samples) {
         return ErrorBufferIsNull;
     }
     const std::lock_guard hold(m_kernel);
-    const uint32_t settings = m_outputSpec.state.settings;
-    const Scan scan = {
-        .start = m_kernel.read<uint32_t>(settings + m_outputSpec.settings.scanStart),
-        .count =
-            std::min(m_kernel.read<uint32_t>(settings + m_outputSpec.settings.scanCount), m_spec.channels),
-    };
+    const Scan scan = scanInForce();
     const uint32_t first = position ? *position : 0;
     if (first >= scan.count) {
         return ErrorParamOutOfRange;

@@ -10,8 +10,8 @@ public:
     BufferedAoModule(DeviceModule& device, const AoSpec& spec, const BufferedOutputSpec& outputSpec);
 
     ErrorCode BfdAoPrepare(uint32_t count, void*& buffer) override { return m_output.prepare(count, buffer); }
-    ErrorCode BfdAoRunOnce(bool asynchronous) override { return m_output.runOnce(asynchronous); }
-    ErrorCode BfdAoRun() override { return m_output.run(); }
+    ErrorCode BfdAoRunOnce(bool asynchronous) override;
+    ErrorCode BfdAoRun() override;
     ErrorCode BfdAoStop(uint32_t action) override { return m_output.stop(action); }
     ErrorCode BfdAoRelease() override { return m_output.release(); }
     ErrorCode BfdAoScaleData(double* values, void* samples, uint32_t count, uint32_t* position) override;
@@ -37,6 +37,7 @@ protected:
     BufferedOutput m_output;
 
 private:
+    Scan scanInForce() const;
     ErrorCode sectionProperty(const PropertyAccess& access);
     ErrorCode scanProperty(const PropertyAccess& access, uint32_t offset);
 };

@@ -16,9 +16,16 @@ ErrorCode ScaleMap::setPieces(const MapFuncPiece* pieces, uint32_t size)
         return ErrorMemoryNotEnough;
     }
     memcpy(copy.get(), pieces, size);
-    m_given = std::move(copy);
-    use(reinterpret_cast<const MapFuncPiece*>(m_given.get()), count);
+    give({std::move(copy), count});
     return Success;
+}
+
+void ScaleMap::give(const Given& given)
+{
+    if (given.pieces) {
+        m_given = given;
+        use(reinterpret_cast<const MapFuncPiece*>(m_given.pieces.get()), m_given.count);
+    }
 }
 
 ScaleMap::Line ScaleMap::hardwareLine() const

@@ -8,6 +8,10 @@
 #include "user/scale_map.h"
 #include "user/zelutil.h"
 
+// A flag of `PropAccess` for the driver's own writes: unlike those of a program, they leave every channel the
+// pieces that a client has given it.
+constexpr uint32_t kKeepGivenMaps = 0x10000;
+
 // It belongs to a range and starts as that range's own map; a client can put other pieces in its place.
 // Inputs beyond the last piece give that piece's value at its end. Nearly every map is one straight line,
 // which costs a comparison and a multiply-add.
@@ -19,19 +23,28 @@ public:
         double slope;
     };
 
+    // A client's pieces, or none
+    struct Given {
+        std::shared_ptr<const uint8_t[]> pieces;
+        uint32_t count = 0;
+    };
+
     // `builder` receives the table that one of the library's map builders shall fill.
     template <class Builder>
     void build(Builder builder)
     {
         builder(&m_built.table);
-        m_given.reset();
+        m_given = {};
         use(m_built.table.Pieces, m_built.table.PieceCount);
     }
 
     // A client's pieces; range and gain stay.
     ErrorCode setPieces(const MapFuncPiece* pieces, uint32_t size);
+    // To carry them over a `build`.
+    const Given& given() const { return m_given; }
+    void give(const Given& given);
 
-    bool isGiven() const { return m_given != nullptr; }
+    bool isGiven() const { return m_given.pieces != nullptr; }
     const MapFuncPiece* pieces() const { return m_pieces; }
     uint32_t pieceCount() const { return m_pieceCount; }
     uint32_t size() const { return SizeOfMapFuncPieces(m_pieces, m_pieceCount); }
@@ -59,7 +72,7 @@ private:
         SCALE_TABLE table;
         uint8_t room[offsetof(SCALE_TABLE, Pieces) + 4 * 56]; // the largest: four pieces of the fourth degree
     } m_built = {};
-    std::unique_ptr<uint8_t[]> m_given;
+    Given m_given;
     const MapFuncPiece* m_pieces = nullptr; // of either
     uint32_t m_pieceCount = 0;
     double m_end = 0; // of the last piece

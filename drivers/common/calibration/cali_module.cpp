@@ -1,6 +1,7 @@
 // States, adjustment by hand, storage, and how any piece of work ends.
 #include "drivers/common/calibration/cali_module.h"
 
+#include "drivers/common/analog/scale_map.h"
 #include "drivers/common/device/device_module.h"
 
 namespace {
@@ -320,6 +321,13 @@ void CaliModule::unplugged()
     }
 }
 
+// The module has come back with its saved codes. A result that nobody has seen yet stays.
+void CaliModule::restored()
+{
+    const std::lock_guard holdStates(m_stateLock);
+    std::erase_if(m_records, [](const auto& record) { return record.second.state == CaliStateIdle; });
+}
+
 void CaliModule::stopWork()
 {
     const std::lock_guard turn(m_turn);
@@ -378,7 +386,7 @@ ErrorCode CaliModule::reapply(DaqModule* module, std::initializer_list<PropertyI
         }
         std::vector<uint8_t> value(size);
         module->PropAccess(id, size, value.data(), OpGet);
-        const ErrorCode result = module->PropAccess(id, size, value.data(), 0);
+        const ErrorCode result = module->PropAccess(id, size, value.data(), kKeepGivenMaps);
         if (result == ErrorDeviceIoTimeOut) {
             outcome = result;
         }

@@ -86,6 +86,7 @@ public:
     }
 
     void unplugged() override;
+    void restored() override;
     void stopWork() override;
 
 protected:
@@ -151,7 +152,7 @@ protected:
     void keepTrims() { m_run.formerCodes.clear(); }
 
     // Reads these properties of a module and writes them back, so that it sends them to the device anew.
-    // Fails only when the device does not take them.
+    // The program keeps its scale tables. Fails only when the device does not take them.
     static ErrorCode reapply(DaqModule* module, std::initializer_list<PropertyId> properties);
 
     static ErrorCode firstFailure(std::initializer_list<ErrorCode> results);

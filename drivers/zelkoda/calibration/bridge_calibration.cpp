@@ -1,6 +1,8 @@
 #include "drivers/zelkoda/calibration/bridge_calibration.h"
 
-#include <utility>
+#include <cmath>
+
+#include "drivers/common/device/device_module.h"
 
 namespace {
 
@@ -9,7 +11,23 @@ constexpr uint32_t kGainMask = 0xFF;
 constexpr uint32_t kExcitationShift = 14; // in the first one
 constexpr uint32_t kExcitationMask = 3 << kExcitationShift;
 
+// The output of a bridge, as a part of its excitation, by the codes of an ideal converter
+constexpr double kMidScale = 0x800000;
+constexpr double kSignals[] = {0, 0.8}; // that the user applies for offset and gain
+constexpr double kLargestError = 0.05;  // of any converter: beyond it, the signal is not there
+
+constexpr double kVolts[] = {5, 2.5}; // the whole excitation, and half of it
+
+constexpr uint32_t kDroppedSamples = 10;
+constexpr uint32_t kSamples = 100;
+
 } // namespace
+
+BridgeCalibration::BridgeCalibration(DeviceModule& device)
+    : InputCalibration(device, bridgeTree())
+    , m_bridges(*device.find<BridgeInputs>())
+{
+}
 
 // All channels get their widest range with it.
 ErrorCode BridgeCalibration::selectExcitation(uint32_t half)
@@ -39,16 +57,22 @@ ErrorCode BridgeCalibration::readAllCodes()
         if (ErrorCode result = selected ? selected : readTrim(subject.trims[0], code)) {
             return result;
         }
-        const uint32_t at = codeAt(place.item * m_channels + place.channel, place.kind);
-        m_codesChanged = m_codesChanged || m_kernel.read<uint32_t>(at) != code;
-        m_kernel.store(at, code);
+        keepInBlock(place, code);
         showAtFirst(subject, code);
     }
     return Success;
 }
 
+void BridgeCalibration::keepInBlock(const CaliPlace& place, uint32_t code)
+{
+    const uint32_t at = codeAt(place.item * m_channels + place.channel, place.kind);
+    m_codesChanged = m_codesChanged || m_kernel.read<uint32_t>(at) != code;
+    m_kernel.store(at, code);
+}
+
 ErrorCode BridgeCalibration::setUp(const CaliPlace& place)
 {
+    m_bridges.setCalibrating(true);
     const ErrorCode result = convertFreely(controller(), kBridgeConversions);
     return result ? result : selectExcitation(place.item);
 }
@@ -59,15 +83,45 @@ bool BridgeCalibration::keepConverting(uint32_t channel)
     return true;
 }
 
-// A module that is gone gets the program's settings when it comes back.
-ErrorCode BridgeCalibration::cleanUp(CaliWork)
+// The subject shows the volts that were measured.
+bool BridgeCalibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
 {
-    const ErrorCode result = m_configuration ? writeConfiguration(controller(), *m_configuration) : Success;
+    const CaliPlace& place = subject.place;
+    const auto sample = [&]() -> std::optional<double> {
+        uint32_t raw = 0;
+        if (m_converters.ReadSamples(place.channel, 1, &raw, nullptr) != Success) {
+            return std::nullopt;
+        }
+        return raw >> kInputs268.calibration.shift;
+    };
+    const std::optional<double> reading = settledMean(kDroppedSamples, kSamples, sample);
+    if (!reading) {
+        return false;
+    }
+    const double output = *reading / kMidScale - 1;
+    const uint32_t code = uint32_t(std::lround(*reading));
+    codes.value = output * kVolts[place.item];
+    if (std::abs(output - kSignals[place.isGain()]) > kLargestError ||
+        writeTrim(subject.trims[0], code) != Success) {
+        return false;
+    }
+    keepInBlock(place, code);
+    codes.codes[0] = code;
+    return true;
+}
+
+// During a run the program may have described other sensors, and new codes need new maps. A module that is
+// gone gets the program's settings when it comes back.
+ErrorCode BridgeCalibration::cleanUp(CaliWork ended)
+{
+    m_bridges.setCalibrating(false);
+    const ErrorCode result = firstFailure({
+        m_configuration ? writeConfiguration(controller(), *m_configuration) : Success,
+        ended == CaliWork::Run || m_codesChanged ? m_converters.resendSettings() : Success,
+    });
     if (result == Success || m_kernel.frozen()) {
         m_configuration.reset();
-    }
-    if (std::exchange(m_codesChanged, false)) {
-        m_converters.restored(); // it builds its maps anew
+        m_codesChanged = false;
     }
     return result;
 }

@@ -1,5 +1,7 @@
 #include "drivers/zelkoda/calibration/input_calibration.h"
 
+#include <utility>
+
 #include "drivers/common/device/device_module.h"
 
 namespace {
@@ -106,6 +108,7 @@ void InputCalibration::showAtFirst(const CaliSubject& subject, uint32_t code)
 ErrorCode InputCalibration::prepareRun(const CaliSection& section)
 {
     m_finishing = false;
+    m_setUpAfter.reset();
     m_beforeRun = shown(section.subjects[0].id).value_or(CaliCodes());
     return Success;
 }
@@ -114,16 +117,25 @@ bool InputCalibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
 {
     codes = m_beforeRun;
     show(subject.id, CaliStateRunning, codes);
-    if (const std::lock_guard hold(m_kernel); setUp(subject.place) != Success) {
-        return false;
-    }
     while (!m_finishing) {
-        if (!keepConverting(subject.place.channel) || !pause(kWaitingStep)) {
+        if (!keepSetUp(subject.place) || !keepConverting(subject.place.channel) || !pause(kWaitingStep)) {
             return false;
         }
     }
     const std::lock_guard hold(m_kernel);
-    return !stopping() && makeCode(subject, codes);
+    return !stopping() && keepSetUp(subject.place) && makeCode(subject, codes);
+}
+
+// Any setting that the program writes takes the section's range away, and the firmware would make the code
+// for the program's. An acquisition that it starts ends the run.
+bool InputCalibration::keepSetUp(const CaliPlace& place)
+{
+    const std::lock_guard hold(m_kernel);
+    if (clockedWorkRuns(m_sections[0])) {
+        return false;
+    }
+    const uint32_t sent = m_converters.settingsSent();
+    return std::exchange(m_setUpAfter, sent) == sent || setUp(place) == Success;
 }
 
 ErrorCode InputCalibration::setGain(uint32_t channel, uint32_t gain, uint8_t request)

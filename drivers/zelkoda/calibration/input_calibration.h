@@ -45,9 +45,11 @@ protected:
 
 private:
     void knowCodes();
+    bool keepSetUp(const CaliPlace& place);
 
     bool m_knowsCodes = false;
     CaliCodes m_beforeRun;
+    std::optional<uint32_t> m_setUpAfter; // so many of the program's settings
     std::atomic<bool> m_finishing = false;
 };
 

@@ -1,9 +1,18 @@
 #include "drivers/zelkoda/calibration/koda_calibration.h"
 
+#include "drivers/common/analog/scale_map.h"
+
 KodaCalibration::KodaCalibration(DeviceModule& device, CaliTree tree, uint32_t channels)
     : CaliModule(device, std::move(tree))
     , m_channels(channels)
 {
+}
+
+// A module that was unplugged in the middle has come back with our ranges.
+void KodaCalibration::restored()
+{
+    CaliModule::restored();
+    giveRangesBack();
 }
 
 ErrorCode KodaCalibration::readTrim(uint32_t number, uint32_t& code)
@@ -45,7 +54,7 @@ ErrorCode KodaCalibration::borrowRange(const VRG_INFO& range, std::optional<uint
     const Ranges taken = programsRanges();
     Ranges given = channel ? taken : Ranges(m_channels, range.VrgType);
     given[channel.value_or(0)] = range.VrgType;
-    const ErrorCode result = accessRanges(given, 0);
+    const ErrorCode result = accessRanges(given, kKeepGivenMaps);
     if (result == Success) {
         m_taken = taken;
         m_given = given;
@@ -59,7 +68,7 @@ ErrorCode KodaCalibration::giveRangesBack()
         return Success;
     }
     Ranges ranges = programsRanges();
-    const ErrorCode result = accessRanges(ranges, 0);
+    const ErrorCode result = accessRanges(ranges, kKeepGivenMaps);
     if (result == Success) {
         m_taken.clear();
         m_given.clear();

@@ -9,8 +9,7 @@
 
 class KodaCalibration : public CaliModule {
 public:
-    // A module that was unplugged in the middle has come back with our ranges.
-    void restored() override { giveRangesBack(); }
+    void restored() override;
 
 protected:
     KodaCalibration(DeviceModule& device, CaliTree tree, uint32_t channels);

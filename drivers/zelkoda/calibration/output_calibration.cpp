@@ -73,6 +73,7 @@ CaliTree tree()
 
 Koda249Calibration::Koda249Calibration(DeviceModule& device)
     : KodaCalibration(device, tree(), kOutputs249.channels)
+    , m_converters(*device.find<AoModule>())
 {
 }
 
@@ -101,6 +102,12 @@ ErrorCode Koda249Calibration::refuse(ObjectId, CaliWork asked) const
     return asked == CaliWork::Adjustment ? ErrorParamOutOfRange : ErrorFuncNotSpted;
 }
 
+// The block shows the new codes when the ranges are sent, and the maps follow it.
+void Koda249Calibration::codesLoaded()
+{
+    reapply(m_outputs, {CFG_VrgTypeOfChannels});
+}
+
 ErrorCode Koda249Calibration::select(const CaliSubject& subject)
 {
     return borrowRange(*subject.place.range, subject.place.channel);
@@ -119,13 +126,27 @@ ErrorCode Koda249Calibration::startAdjustment(const CaliSubject& subject, CaliCo
     return result ? result : adjust(subject, codes);
 }
 
-// The code goes to the converter, too, for the meter to show.
+// The module takes the code for the range that the channel is in, which the program may have changed. It goes
+// to the converter, too, for the meter to show, in a request that sets all outputs.
 ErrorCode Koda249Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
 {
+    const CaliPlace& place = subject.place;
+    if (m_converters.gainOf(place.channel) != place.range->Gain || m_converters.isRunning()) {
+        return ErrorFuncNotInited;
+    }
     if (ErrorCode result = writeTrim(subject.trims[0], codes.codes[0])) {
         return result;
     }
     ControlTransfer samples = {.request = kAllWords, .address = kSetSamples};
-    samples.data[subject.place.channel] = codes.codes[0] << 16;
+    for (uint32_t channel = 0; channel < m_channels; channel++) {
+        samples.data[channel] =
+            channel == place.channel ? codes.codes[0] << 16 : m_converters.programsSample(channel);
+    }
     return controller().write(ControlTransfer::Outputs, samples);
+}
+
+ErrorCode Koda249Calibration::cleanUp(CaliWork ended)
+{
+    const ErrorCode result = giveRangesBack();
+    return result || ended == CaliWork::Look ? result : m_converters.resendSamples(0, m_channels);
 }

@@ -3,6 +3,7 @@
 #ifndef KODA_OUTPUT_CALIBRATION_H
 #define KODA_OUTPUT_CALIBRATION_H
 
+#include "drivers/common/analog/ao_module.h"
 #include "drivers/zelkoda/calibration/koda_calibration.h"
 
 class Koda249Calibration : public KodaCalibration {
@@ -15,12 +16,16 @@ public:
     ErrorCode subject_ManualAdjSetCode(ObjectId id, uint32_t count, uint32_t* codes) override;
 
 protected:
+    void codesLoaded() override;
     ErrorCode select(const CaliSubject& subject) override;
     ErrorCode readCodes(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode startAdjustment(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode adjust(const CaliSubject& subject, CaliCodes& codes) override;
-    ErrorCode cleanUp(CaliWork) override { return giveRangesBack(); }
+    ErrorCode cleanUp(CaliWork ended) override;
     ErrorCode refuse(ObjectId id, CaliWork asked) const override;
+
+private:
+    AoModule& m_converters;
 };
 
 #endif
