@@ -31,6 +31,11 @@ enum {
     WARM_PROPERTY_PARAMETER_INVALID = 7, // a value outside the module's range: the nearest one was sent
 };
 
+#define ERR_NOT_SUPPORT ErrorFuncNotSpted
+#define ERR_DATA_TYPE_INVALID WarningPropValueOutOfRange
+#define ERR_DEVICE_NON ErrorDeviceNotExist
+#define ERR_ECAT_DEVICE_STOP ErrorDeviceCommunicationFailed
+
 #define MAX_OV_ECAT_SLAVE_NUM 512
 #define MAX_ECAT_SLAVE_DATA_SIZE 1486    // bytes of a process image
 #define MAX_ECAT_SLAVE_ESC_DATA_SIZE 256 // bytes of one access to the slave controller's registers
@@ -50,7 +55,7 @@ enum {
 // A slave as the master lists it.
 typedef struct ECAT_SLAVE_DEVICE_INFO {
     uint32_t dwSlaveId;   // the bus slot in the device table
-    uint32_t dwProductId; // the EtherCAT product code, not the product id of the device table
+    uint32_t dwProductId; // a `PID_...`, not the product id of the device table
     uint32_t dwRevision;
     uint32_t dwAliasAddress;
     uint32_t dwManufacture;
@@ -60,6 +65,27 @@ typedef struct ECAT_SLAVE_DEVICE_INFO {
 } ECAT_SLAVE_DEVICE_INFO;
 
 ZEL_SIZE_IS(ECAT_SLAVE_DEVICE_INFO, 56);
+
+// The EtherCAT product codes.
+// clang-format off
+enum {
+    PID_BRIX308 = 0x00060308, PID_LUMO308 = 0x00070308,
+    PID_BRIX312 = 0x00060312, PID_LUMO312 = 0x00070312,
+    PID_BRIX317 = 0x00060317, PID_LUMO317 = 0x00070317,
+    PID_BRIX322 = 0x00060322, PID_LUMO322 = 0x00070322,
+    PID_BRIX334 = 0x00060334, PID_LUMO334 = 0x00070334,
+    PID_BRIX341 = 0x00060341, PID_LUMO341 = 0x00070341,
+    PID_BRIX356 = 0x00060356, PID_LUMO356 = 0x00070356,
+    PID_BRIX362 = 0x00060362, PID_LUMO362 = 0x00070362,
+    PID_BRIX369 = 0x00060369, PID_LUMO369 = 0x00070369,
+    PID_BRIX373 = 0x00060373, PID_LUMO373 = 0x00070373,
+    PID_BRIX385 = 0x00060385, PID_LUMO385 = 0x00070385,
+                              PID_LUMO327 = 0x00070327,
+                              PID_LUMO391 = 0x00070391,
+    PID_BRIX362_V1 = 0x4B200362, // two older builds, with a word for each line
+    PID_LUMO373_V1 = 0x4B200373,
+};
+// clang-format on
 
 // The modules' codes of their ranges.
 enum {
@@ -107,6 +133,12 @@ enum {
 
 enum { BurnoutValue_DownScale = 0, BurnoutValue_UpScale = 1 };
 enum { Mode_Encoder = 0, Mode_BiDirection = 1, Mode_TwoPulse = 2, Mode_UnKnown = 0xFFFF }; // of counters
+
+// The ends of the filters' times.
+#define LUMO391_DI_FLT_TIME_RANGE_MIN 0.1
+#define LUMO391_DI_FLT_TIME_RANGE_MAX 3276.8
+#define LUMO312_CT_FLT_TIME_RANGE_MIN 0.0003
+#define LUMO312_CT_FLT_TIME_RANGE_MAX 0.0384
 
 // ---------------------------------------------------------------------------------------------
 // The master. These answer `ERR_SUCCESS` or `ERR_INTERNAL_FAILED`. A `length` holds the bytes of `data` on

@@ -245,6 +245,54 @@ TEST_F(RemoteAnalog, ASlaveThatWasAwayAtTheOpenIsAskedForItsRanges)
     EXPECT_NEAR(read, 4.5, 0.001);
 }
 
+// What returns to the bus may be a spare part, or have lost its settings with its power.
+TEST_F(RemoteAnalog, ASlaveThatReturnsIsAskedAgain)
+{
+    AnalogInputs& slave = hang<AnalogInputs>(ProductLumo341);
+    slave.connect(0, sim::constant(23.5));
+    const Control inputs(CtrlInstantAi, slave);
+    auto* const first = itemOf<AiChannelImpl>(TAiCtrlBase_getChannels(inputs), 0);
+    auto* const second = itemOf<AiChannelImpl>(TAiCtrlBase_getChannels(inputs), 1);
+    for (AiChannelImpl* const channel : {first, second}) {
+        EXPECT_EQ(TAiChannel_setBurnoutRetType(channel, ParticularValue), Success);
+    }
+    double value = 0;
+    slave.setStatus(SLAVE_WORKING_STATUS_REMOVED);
+    EXPECT_EQ(TInstantAiCtrl_ReadAny(inputs, 0, 1, nullptr, &value), ErrorDeviceNotExist);
+    slave.setVersion("D2.22");
+    slave.setEntry(channelObject(0), 17, 0x420);
+    slave.setEntry(channelObject(0), 1, false);
+    slave.setStatus(SLAVE_WORKING_STATUS_RUNNING);
+
+    EXPECT_EQ(TAiChannel_getBurnoutRetType(first), Current);
+    EXPECT_EQ(TAiChannel_getBurnoutRetType(second), ParticularValue);
+    m_master.takeRequests();
+    EXPECT_EQ(TInstantAiCtrl_ReadAny(inputs, 0, 1, nullptr, &value), Success);
+    EXPECT_EQ(value, 23.5);
+    EXPECT_EQ(m_master.takeRequests(), (Requests{{0x6103, 2}}));
+}
+
+TEST_F(RemoteAnalog, OutputsFollowAnotherRangeAfterAReturnOrARefresh)
+{
+    AnalogOutputs& slave = hang<AnalogOutputs>(ProductLumo356);
+    const OpenSlave device(slave);
+    const auto expectRightValue = [&] {
+        double value = 4.5;
+        EXPECT_EQ(device.module<DaqAoModule>()->WriteSamples(0, 1, nullptr, &value), Success);
+        EXPECT_NEAR(slave.value(0), value, 0.001);
+    };
+    slave.setEntry(channelObject(0), 17, 0x143);
+    EXPECT_EQ(device->Refresh(), Success);
+    expectRightValue();
+
+    HANDLE reconnected = nullptr;
+    ASSERT_EQ(device->EventGetHandle(EvtDeviceReconnected, reconnected), Success);
+    slave.setEntry(channelObject(0), 17, 0x147);
+    slave.scriptStatuses(std::vector<uint32_t>(11, SLAVE_WORKING_STATUS_REMOVED));
+    waitUntil([&] { return WaitForMultipleObjects(1, &reconnected, false, 0) == WAIT_OBJECT_0; });
+    expectRightValue();
+}
+
 TEST_F(RemoteAnalog, InputsHaveTwoRates)
 {
     for (const ProductId product : {ProductLumo334, ProductBrix334C, ProductLumo334V, ProductBrix341}) {

@@ -87,6 +87,24 @@ TEST_F(RemoteCounters, ThatWereAwayAtTheOpenKeepTheirFiltersOn)
     EXPECT_EQ(slave.entry(channelObject(0), 8), 2u);
 }
 
+// A control does not write what the module claims to have already.
+TEST_F(RemoteCounters, ThatReturnWithoutTheirFilterCanBeGivenItAgain)
+{
+    Slave& slave = hang(ProductLumo312);
+    const Control meter(CtrlFreqMeter, slave);
+    auto* const channel = itemOf<FmChannelImpl>(TFreqMeterCtrl_getChannels(meter), 0);
+    EXPECT_EQ(TCntrCtrlBase_setNoiseFilterBlockTime(meter, 0.0036), Success);
+    EXPECT_EQ(TFmChannel_setNoiseFiltered(channel, true), Success);
+    startAll(meter, 1);
+    double frequency;
+    slave.setStatus(SLAVE_WORKING_STATUS_STOP);
+    EXPECT_EQ(TFreqMeterCtrl_Read(meter, 1, &frequency), ErrorDeviceCommunicationFailed);
+    slave.setEntry(channelObject(0), 8, 0);
+    slave.setStatus(SLAVE_WORKING_STATUS_RUNNING);
+    EXPECT_EQ(TFmChannel_setNoiseFiltered(channel, true), Success);
+    EXPECT_EQ(slave.entry(channelObject(0), 8), 5u);
+}
+
 TEST_F(RemoteCounters, AnswerWrongCalls)
 {
     UpDownCounters& slave = hang<UpDownCounters>(ProductLumo312);

@@ -151,6 +151,8 @@ TEST_F(RemoteDigital, OutputsGoToTheirSafeStateWhenTheBusFallsSilent)
     uint8_t port = 0b0101;
     TInstantDoCtrl_WriteAny(outputs, 0, 1, &port);
     EXPECT_EQ(readProperty<double>(lines, CFG_DoReflectWdtFeedInterval), 100);
+    EXPECT_EQ(writeProperty(lines, CFG_DoReflectWdtFeedInterval, 0.05), Success);
+    EXPECT_EQ(slave.watchdogTime(), 1) << "0 would turn it off";
     EXPECT_EQ(writeProperty(lines, CFG_DoReflectWdtFeedInterval, 2.5), Success);
     EXPECT_EQ(readProperty<double>(lines, CFG_DoReflectWdtFeedInterval), 2.5);
     EXPECT_EQ(writeProperty(lines, CFG_DoReflectWdtLockValue, uint8_t(0b1010)), Success);
@@ -169,7 +171,7 @@ TEST_F(RemoteDigital, OutputsGoToTheirSafeStateWhenTheBusFallsSilent)
     EXPECT_EQ(afterSilence(2500), 0b0101u);
 }
 
-TEST_F(RemoteDigital, ASlaveThatWasAwayAtTheOpenIsAskedForItsSettings)
+TEST_F(RemoteDigital, ASlaveThatWasAwayIsAskedForItsSettings)
 {
     Slave& slave = hang(ProductLumo391);
     slave.setEntry(channelObject(3), 2, 1);
@@ -181,6 +183,13 @@ TEST_F(RemoteDigital, ASlaveThatWasAwayAtTheOpenIsAskedForItsSettings)
     slave.setStatus(SLAVE_WORKING_STATUS_RUNNING);
     EXPECT_EQ(readProperty<double>(lines, CFG_DoReflectWdtFeedInterval), 100);
     EXPECT_EQ(readProperty<uint8_t>(lines, CFG_DoReflectWdtLockValue), 0b1000);
+
+    uint8_t port;
+    slave.setStatus(SLAVE_WORKING_STATUS_REMOVED);
+    EXPECT_EQ(TInstantDiCtrl_ReadAny(inputs, 0, 1, &port), ErrorDeviceNotExist);
+    slave.setEntry(channelObject(3), 2, 0);
+    slave.setStatus(SLAVE_WORKING_STATUS_RUNNING);
+    EXPECT_EQ(readProperty<uint8_t>(lines, CFG_DoReflectWdtLockValue), 0);
 }
 
 } // namespace

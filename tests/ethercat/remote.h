@@ -76,10 +76,8 @@ void waitUntil(Condition condition)
 
 class Remote : public testing::Test {
 protected:
-    ~Remote() override
-    {
-        ECAT_Close(nullptr);
-    } // the plug-in's connection, so that each test starts without one
+    // Ends the plug-in's connection, so that each test starts without one.
+    ~Remote() override { ECAT_Close(nullptr); }
 
     template <class Kind = Slave>
     Kind& hang(uint32_t product)

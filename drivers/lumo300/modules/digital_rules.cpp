@@ -11,7 +11,7 @@ namespace {
 constexpr uint32_t WDT_EscRegister = 0x420;
 
 // Each code of the input filter doubles its time.
-constexpr double kShortestInputFilter = 0.1;
+constexpr double kShortestInputFilter = LUMO391_DI_FLT_TIME_RANGE_MIN;
 constexpr uint16_t kHighestInputFilterCode = 15;
 
 // Finds the row that tells where the slave has these lines: one product was built in two ways.

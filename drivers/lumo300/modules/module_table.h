@@ -92,44 +92,44 @@ inline constexpr uint32_t kMostCounters = 2;
 // Digital modules
 
 inline constexpr LumoModule kLumo362V1 = {
-    .productCodes = {0x4B200362},
+    .productCodes = {PID_BRIX362_V1},
     .inputs = {.count = 8, .imageSize = 16, .step = 16},
 };
 
 inline constexpr LumoModule kLumo362 = {
-    .productCodes = {0x60362, 0x70362},
+    .productCodes = {PID_BRIX362, PID_LUMO362},
     .older = &kLumo362V1,
     .inputs = {.count = 8, .imageSize = 1},
     .downloads = kEepromImage,
 };
 
 inline constexpr LumoModule kLumo369 = {
-    .productCodes = {0x60369, 0x70369},
+    .productCodes = {PID_BRIX369, PID_LUMO369},
     .inputs = {.count = 16, .imageSize = 2},
     .downloads = kEepromImage,
 };
 
 inline constexpr LumoModule kLumo373V1 = {
-    .productCodes = {0x4B200373},
+    .productCodes = {PID_LUMO373_V1},
     .outputs = {.count = 8, .imageSize = 16, .firstBit = 15, .step = 16},
     .traits = kOddMeansOn,
 };
 
 inline constexpr LumoModule kLumo373 = {
-    .productCodes = {0x60373, 0x70373},
+    .productCodes = {PID_BRIX373, PID_LUMO373},
     .older = &kLumo373V1,
     .outputs = {.count = 8, .imageSize = 1},
     .downloads = kEepromImage,
 };
 
 inline constexpr LumoModule kLumo385 = {
-    .productCodes = {0x60385, 0x70385},
+    .productCodes = {PID_BRIX385, PID_LUMO385},
     .outputs = {.count = 16, .imageSize = 2},
     .downloads = kEepromImage,
 };
 
 inline constexpr LumoModule kLumo391 = {
-    .productCodes = {0x70391},
+    .productCodes = {PID_LUMO391},
     .inputs = {.count = 2, .imageSize = 1},
     .outputs = {.count = 4, .imageSize = 1},
     .filteredInputs = 2,
@@ -229,7 +229,7 @@ inline constexpr LumoModule kLumo308 = {
 };
 
 inline constexpr LumoModule kLumo317 = {
-    .productCodes = {0x60317, 0x70317},
+    .productCodes = {PID_BRIX317, PID_LUMO317},
     .inputs = {.count = 4, .imageSize = 32, .firstBit = 80, .step = 16},
     .analogChannels = 3,
     .floatsAt = 20,

@@ -95,8 +95,8 @@ Result setBurnOutEnabled(const Slave& slave, uint16_t channel, int32_t enabled);
 // The times of the noise filter's codes from 1 on, also of the absolute encoder. The code 0 is off.
 inline constexpr double kFilterTimes[] = {0.0003, 0.0006, 0.0012, 0.0024, 0.0036, 0.0048,
                                           0.0072, 0.0096, 0.0144, 0.0192, 0.0288, 0.0384};
-inline constexpr double kShortestFilterTime = kFilterTimes[0];
-inline constexpr double kLongestFilterTime = kFilterTimes[std::size(kFilterTimes) - 1];
+inline constexpr double kShortestFilterTime = LUMO312_CT_FLT_TIME_RANGE_MIN;
+inline constexpr double kLongestFilterTime = LUMO312_CT_FLT_TIME_RANGE_MAX;
 
 uint16_t filterCodeOf(double time); // of the step at or below it, at least 1
 double filterTimeOf(uint32_t code); // the shortest for a code without a time

@@ -75,8 +75,6 @@ struct Slave {
     // The master keeps all other bits, so two writers of different outputs don't disturb each other.
     Result writeBits(const Image& image, uint32_t first, uint32_t last) const;
     Result writeEntry(const Entry& entry, uint16_t channel, uint32_t value) const;
-
-    ErrorCode check(Result result) const { return ChkRetValue(handle, id, result); }
 };
 
 } // namespace lumo

@@ -26,15 +26,27 @@ bool scalesByHundred(std::string version)
 DaqAiImpl::DaqAiImpl(VeskoDevStruct& device)
     : RemoteModule(device)
     , m_count(m_type.analogChannels)
-    , m_ranges(m_slave, s_aiVrgInfoTable, std::bind_front(&DaqAiImpl::buildMap, this))
+    , m_ranges(device, s_aiVrgInfoTable, std::bind_front(&DaqAiImpl::buildMap, this))
 {
     std::ranges::fill(m_burnOutTypes, ReturnUnknown);
 }
 
+// A device opens while its slave is away, unless its temperatures depend on the firmware.
+ErrorCode DaqAiImpl::Initialize()
+{
+    return updateCopies() == Success ? Success : askForDivisor();
+}
+
 ErrorCode DaqAiImpl::SyncPropFromDevice()
 {
-    m_ranges.ask();
-    m_ranges.rebuildMaps();
+    if (ErrorCode result = m_ranges.follow()) {
+        return result;
+    }
+    for (uint16_t channel = 0; channel < m_type.burnOutChannels; channel++) {
+        if (ErrorCode result = confirmBurnOutType(channel)) {
+            return result;
+        }
+    }
     return askForDivisor();
 }
 
@@ -55,16 +67,17 @@ ErrorCode DaqAiImpl::askForDivisor()
     return Success;
 }
 
-// Sends nothing unless the slave was away when the device opened, or has been given firmware since.
-ErrorCode DaqAiImpl::confirmScales()
+// The slave tells every type but `ParticularValue`, which is `LowLimit` to it.
+ErrorCode DaqAiImpl::confirmBurnOutType(uint16_t channel)
 {
-    if (m_device.mayHaveNewFirmware.exchange(false)) {
-        if (ErrorCode result = askForDivisor()) {
-            m_device.mayHaveNewFirmware = true;
+    BurnoutRetType ofSlave = ReturnUnknown;
+    if (m_burnOutTypes[channel] == ParticularValue) {
+        if (ErrorCode result = askForBurnOutType(channel, ofSlave)) {
             return result;
         }
     }
-    return m_ranges.confirm();
+    m_burnOutTypes[channel] = ofSlave == LowLimit ? ParticularValue : ReturnUnknown;
+    return Success;
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -80,7 +93,7 @@ ErrorCode DaqAiImpl::ReadSamples(uint32_t start, uint32_t count, void* raw, doub
     count = std::min(count, m_count);
 
     const std::lock_guard hold(m_device.lock);
-    if (ErrorCode result = confirmScales()) {
+    if (ErrorCode result = updateCopies()) {
         return result;
     }
     const bool wide = m_type.has(kReadsScaled);
@@ -178,7 +191,7 @@ void DaqAiImpl::buildMap(const VRG_INFO& range, SCALE_TABLE* table) const
 ErrorCode DaqAiImpl::GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces)
 {
     const std::lock_guard hold(m_device.lock);
-    if (ErrorCode result = confirmScales()) {
+    if (ErrorCode result = updateCopies()) {
         return result;
     }
     if (ErrorCode result = m_ranges.getPieces(channel % m_count, size, pieces)) {
@@ -190,7 +203,7 @@ ErrorCode DaqAiImpl::GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiec
 ErrorCode DaqAiImpl::SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces)
 {
     const std::lock_guard hold(m_device.lock);
-    const ErrorCode refusal = channel < m_count ? confirmScales() : ErrorParamOutOfRange;
+    const ErrorCode refusal = channel < m_count ? updateCopies() : ErrorParamOutOfRange;
     return refusal ? refusal : m_ranges.setPieces(channel, size, pieces);
 }
 
@@ -223,11 +236,11 @@ ErrorCode DaqAiImpl::accessProperty(const PropertyAccess& access)
 ErrorCode DaqAiImpl::readBurnOutTypes(const PropertyAccess& access)
 {
     BurnoutRetType types[kMostAnalogChannels];
-    ErrorCode first = Success;
+    ErrorCode first = updateCopies();
     for (uint16_t channel = 0; channel < m_count; channel++) {
         types[channel] = m_burnOutTypes[channel];
-        if (types[channel] == ReturnUnknown) {
-            keepFirst(first, askForBurnOutType(channel, types[channel]));
+        if (types[channel] == ReturnUnknown && first == Success) {
+            first = askForBurnOutType(channel, types[channel]);
         }
     }
     keepFirst(first, access.answer(types, m_count));
@@ -250,13 +263,16 @@ ErrorCode DaqAiImpl::writeBurnOutTypes(const PropertyAccess& access)
     if (ErrorCode result = access.take(types, m_count)) {
         return result;
     }
+    if (ErrorCode result = updateCopies()) {
+        return result;
+    }
     ErrorCode first = Success;
     for (uint16_t channel = 0; channel < m_count; channel++) {
         const ErrorCode result = sendBurnOutType(channel, types[channel]);
         if (result == Success) {
             m_burnOutTypes[channel] = types[channel];
-        } else if (m_burnOutTypes[channel] != ParticularValue) { // which the slave could not tell
-            m_burnOutTypes[channel] = ReturnUnknown;
+        } else {
+            m_device.outdateCopies(); // the slave may have taken half of it
         }
         keepFirst(first, result);
     }

@@ -12,7 +12,7 @@ public:
     explicit DaqAiImpl(VeskoDevStruct& device);
 
     // Once, before all else.
-    ErrorCode SyncPropFromDevice();
+    ErrorCode Initialize();
 
     ErrorCode ReadSamples(uint32_t start, uint32_t count, void* raw, double* scaled) override;
     ErrorCode GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces) override;
@@ -26,9 +26,10 @@ private:
     };
 
     ErrorCode accessProperty(const PropertyAccess& access) override;
+    ErrorCode SyncPropFromDevice() override;
 
     ErrorCode askForDivisor();
-    ErrorCode confirmScales();
+    ErrorCode confirmBurnOutType(uint16_t channel);
 
     // The three ways to read
     Result readCodes(Samples& samples) const;
@@ -46,8 +47,8 @@ private:
     ErrorCode accessRate(const PropertyAccess& access);
 
     const uint32_t m_count;
+    double m_temperatureDivisor = 10; // before the ranges, whose maps are built with it
     SlaveRanges m_ranges;
-    double m_temperatureDivisor = 10;
     BurnoutRetType m_burnOutTypes[kMostAnalogChannels]; // `ReturnUnknown` until a program has chosen
     double m_burnOutValues[kMostAnalogChannels] = {};
 };

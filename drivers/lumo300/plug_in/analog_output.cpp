@@ -33,10 +33,9 @@ void buildMap(const VRG_INFO& range, SCALE_TABLE* table)
 DaqAoImpl::DaqAoImpl(VeskoDevStruct& device)
     : RemoteModule(device)
     , m_count(m_type.analogChannels)
-    , m_ranges(m_slave, s_aoVrgInfoTable, buildMap)
+    , m_ranges(device, s_aoVrgInfoTable, buildMap)
 {
-    m_ranges.ask();
-    m_ranges.rebuildMaps();
+    updateCopies();
 }
 
 ErrorCode DaqAoImpl::WriteSamples(uint32_t start, uint32_t count, void* raw, double* scaled)
@@ -86,7 +85,7 @@ ErrorCode DaqAoImpl::checkMap(uint32_t channel)
     if (channel >= m_count) {
         return ErrorParamOutOfRange;
     }
-    if (ErrorCode result = m_ranges.confirm()) {
+    if (ErrorCode result = updateCopies()) {
         return result;
     }
     return m_ranges.isKnown(channel) ? Success : ErrorFuncNotInited;

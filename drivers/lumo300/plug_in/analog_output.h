@@ -16,6 +16,7 @@ public:
 
 private:
     ErrorCode accessProperty(const PropertyAccess& access) override;
+    ErrorCode SyncPropFromDevice() override { return m_ranges.follow(); }
 
     ErrorCode checkMap(uint32_t channel);
     ErrorCode send(uint32_t channel, uint16_t code) const;

@@ -40,11 +40,11 @@ constexpr EncoderSetting kEncoderSettings[] = {
 };
 // clang-format on
 
-ErrorCode accessSetting(const Slave& slave, const EncoderSetting& setting, const PropertyAccess& access)
+ErrorCode accessSetting(VeskoDevStruct& device, const EncoderSetting& setting, const PropertyAccess& access)
 {
     uint32_t values[kMostCounters] = {};
     if (access.reads()) {
-        const ErrorCode result = slave.check(setting.get(slave, &values[0]));
+        const ErrorCode result = device.check(setting.get(device.slave, &values[0]));
         return result ? result : access.answer(values);
     }
     if (!setting.set) {
@@ -56,7 +56,7 @@ ErrorCode accessSetting(const Slave& slave, const EncoderSetting& setting, const
     if (!std::empty(setting.accepted) && std::ranges::count(setting.accepted, values[0]) == 0) {
         return ErrorPropValueNotSpted;
     }
-    return slave.check(setting.set(slave, values[0]));
+    return device.check(setting.set(device.slave, values[0]));
 }
 
 // The module refuses all but the first two.
@@ -103,7 +103,7 @@ ErrorCode DaqCtImpl::accessEncoder(const PropertyAccess& access)
     }
     const auto* const setting = std::ranges::find(kEncoderSettings, access.id, &EncoderSetting::id);
     return setting == std::end(kEncoderSettings) ? accessStored(access)
-                                                 : accessSetting(m_slave, *setting, access);
+                                                 : accessSetting(m_device, *setting, access);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -112,7 +112,7 @@ ErrorCode DaqCtImpl::accessEncoder(const PropertyAccess& access)
 ErrorCode DaqCtImpl::accessFilters(const PropertyAccess& access)
 {
     const bool switches = access.id == CFG_NoiseFilterEnabledChannels;
-    ErrorCode result = confirmFilters();
+    ErrorCode result = updateCopies();
     if (access.reads()) {
         keepFirst(result, switches ? access.answer(m_filterEnabled) : access.answer(m_filterTime));
         return result;

@@ -15,27 +15,25 @@ DaqCtImpl::DaqCtImpl(VeskoDevStruct& device)
     : RemoteModule(device)
     , m_count(m_type.upDownCounters + m_type.absoluteEncoders)
 {
-    confirmFilters();
+    updateCopies();
 }
 
-// Asks the slave until it has told them once. Switch and time are one code to it, so neither can be written
-// without knowing the other.
-ErrorCode DaqCtImpl::confirmFilters()
+// A filter's switch and time are one code to the slave, so neither can be written without knowing the other.
+ErrorCode DaqCtImpl::SyncPropFromDevice()
 {
-    if (m_hasFilters) {
-        return Success;
+    for (uint16_t counter = 0; counter < m_count; counter++) {
+        bool on = false;
+        double time = 0;
+        if (ErrorCode result = check(isEncoder() ? getEncoderFilter(m_slave, &time)
+                                                 : getCounterFilter(m_slave, counter, &on, &time))) {
+            return result;
+        }
+        m_filterEnabled[counter] = isEncoder() ? time != 0 : on;
+        if (m_filterEnabled[counter] || m_filterTime[counter] == 0) {
+            m_filterTime[counter] = time;
+        }
     }
-    ErrorCode first = Success;
-    for (uint16_t counter = 0; counter < m_type.upDownCounters; counter++) {
-        keepFirst(first, check(getCounterFilter(m_slave, counter, &m_filterEnabled[counter],
-                                                &m_filterTime[counter])));
-    }
-    if (isEncoder()) {
-        first = check(getEncoderFilter(m_slave, &m_filterTime[0]));
-        m_filterEnabled[0] = m_filterTime[0] != 0;
-    }
-    m_hasFilters = first == Success;
-    return first;
+    return Success;
 }
 
 ErrorCode DaqCtImpl::checkStart(uint32_t start, uint32_t count) const
@@ -118,13 +116,14 @@ ErrorCode DaqCtImpl::AbsCtRead(uint32_t start, uint32_t count, uint32_t* values)
     const ErrorCode result = read(start, count, values, [&](const Slave& slave, uint32_t* position) {
         uint32_t status = 0;
         const Result reading = getPosition(slave, position, &status);
-        if (reading != ERR_SUCCESS) {
-            *position = m_errorValue[0];
-        }
-        if (reading == ERR_SUCCESS || status != 0) {
+        const bool gotStatus = reading == ERR_SUCCESS || status != 0;
+        if (gotStatus) {
             m_status = status;
         } else {
             failure = check(reading);
+        }
+        if (reading != ERR_SUCCESS) {
+            *position = m_errorValue[0];
         }
         return ERR_SUCCESS;
     });

@@ -27,8 +27,9 @@ private:
     template <class Value>
     using Pair = Value[kMostCounters];
 
+    ErrorCode SyncPropFromDevice() override;
+
     bool isEncoder() const { return m_type.absoluteEncoders != 0; }
-    ErrorCode confirmFilters();
     ErrorCode checkStart(uint32_t start, uint32_t count) const;
     template <class Step>
     ErrorCode forEach(uint32_t start, uint32_t count, Step step);
@@ -49,7 +50,6 @@ private:
     ErrorCode accessEncoder(const PropertyAccess& access);
 
     const uint32_t m_count;
-    bool m_hasFilters = false;
     Pair<bool> m_filterEnabled = {};
     Pair<double> m_filterTime = {};   // kept while the filter is off
     Pair<uint32_t> m_errorValue = {}; // that the encoder reads when it fails

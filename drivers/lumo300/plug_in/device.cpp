@@ -71,7 +71,7 @@ DaqDeviceImpl::DaqDeviceImpl(void* master, const DeviceRow& row, AccessMode mode
     , m_counters(record)
     , m_firmware(record)
     , m_digital(record)
-    , m_monitor(m_slave)
+    , m_monitor(record)
 {
 }
 
@@ -80,7 +80,7 @@ ErrorCode DaqDeviceImpl::Initialize()
     if (m_type.has(kAnalogOutputs)) {
         m_outputs.emplace(record);
     } else if (m_type.analogChannels != 0) {
-        if (ErrorCode result = m_inputs.emplace(record).SyncPropFromDevice()) {
+        if (ErrorCode result = m_inputs.emplace(record).Initialize()) {
             return result;
         }
     }
@@ -101,6 +101,7 @@ ErrorCode DaqDeviceImpl::Refresh()
 {
     const bool done = LUMO300ECAT_ResetSystemConnection(m_slave.handle) == ERR_SUCCESS &&
                       refreshSlaveTable(m_slave.handle) == ERR_SUCCESS;
+    record.outdateCopies();
     return done ? Success : ErrorDeviceIoTimeOut;
 }
 

@@ -26,7 +26,7 @@ DaqDioImpl::DaqDioImpl(VeskoDevStruct& device)
     , m_outputPorts(m_type.outputs.ports())
 {
     if (m_type.safeOutputs != 0) {
-        SyncPropFromDevice();
+        updateCopies();
     }
 }
 
@@ -52,15 +52,13 @@ ErrorCode DaqDioImpl::SyncPropFromDevice()
     uint16_t steps = 0;
     keepFirst(first, check(getWatchdogTime(m_slave, &steps)));
     m_feedInterval = steps / kWatchdogSteps;
-    m_hasSettings = first == Success;
     return first;
 }
 
-// A slave that was away when its device opened is asked now.
 template <class Value>
 ErrorCode DaqDioImpl::answerSetting(const PropertyAccess& access, const Value& setting)
 {
-    ErrorCode result = m_hasSettings ? Success : SyncPropFromDevice();
+    ErrorCode result = updateCopies();
     keepFirst(result, access.answer(setting));
     return result;
 }
@@ -259,7 +257,9 @@ ErrorCode DaqDioImpl::accessFeedInterval(const PropertyAccess& access)
     if (!(interval >= 0 && interval <= kLongestFeedInterval)) {
         return ErrorPropValueOutOfRange;
     }
-    if (ErrorCode result = check(setWatchdogTime(m_slave, uint16_t(interval * kWatchdogSteps)))) {
+    // The time 0 turns the watchdog off, so no other interval may end as that.
+    const uint16_t steps = interval == 0 ? 0 : uint16_t(std::max(interval * kWatchdogSteps, 1.0));
+    if (ErrorCode result = check(setWatchdogTime(m_slave, steps))) {
         return result;
     }
     m_feedInterval = interval;

@@ -19,8 +19,8 @@ public:
 
 private:
     ErrorCode accessProperty(const PropertyAccess& access) override;
+    ErrorCode SyncPropFromDevice() override;
 
-    ErrorCode SyncPropFromDevice();
     template <class Value>
     ErrorCode answerSetting(const PropertyAccess& access, const Value& setting);
     void keepSafeLevel(uint32_t channel, bool high);
@@ -37,8 +37,7 @@ private:
     const uint32_t m_outputPorts;
     uint8_t m_inversion[kMostPorts] = {};
 
-    // What the slave was last known to have
-    bool m_hasSettings = false; // it has told all of them once
+    // Copies of the slave's settings
     uint8_t m_filterEnabled[kMostPorts] = {};
     double m_filterTime[kMostPorts] = {};
     uint8_t m_safeEnabled[kMostSafeOutputs] = {};

@@ -164,9 +164,9 @@ private:
         const bool sent =
             LUMO3KIO_WriteFirmwareFlash(m_slave.handle, m_slave.id, 0, toUtf8(download.path).c_str(), &status,
                                         image.data(), uint32_t(image.size())) == ERR_SUCCESS;
-        m_device.mayHaveNewFirmware = true;
+        m_device.outdateCopies();
         const bool running = waitForSlave(sent, download);
-        m_device.mayHaveNewFirmware = true; // who has asked meanwhile may have heard the old one
+        m_device.outdateCopies(); // who has asked meanwhile may have heard the old firmware
         bool done = false;
         if (sent) {
             const Result version = refreshVersion();

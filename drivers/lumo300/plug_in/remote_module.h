@@ -10,14 +10,27 @@
 
 namespace lumo {
 
-// An open device. There is no block that it shares with the kernel: settings live in the slave, or in the
-// module objects.
+// An open device. There is no block that it shares with the kernel: settings live in the slave, and the
+// module objects keep copies of some.
 struct VeskoDevStruct {
     const Slave slave;
     const uint32_t productId;
     const AccessMode mode;
-    std::mutex lock = {};                         // an operation holds it from start to end
-    std::atomic<bool> mayHaveNewFirmware = false; // a download has run since the inputs last asked
+    std::mutex lock = {};            // an operation holds it from start to end
+    std::atomic<uint32_t> epoch = 1; // a copy holds for the epoch in which it was made
+
+    // Lets each module ask the slave anew before it next relies on its copies. Needs no lock.
+    void outdateCopies() { epoch++; }
+
+    // What returns to the bus may be a spare part, or have lost its settings with its power.
+    ErrorCode check(Result result)
+    {
+        const ErrorCode code = ChkRetValue(slave.handle, slave.id, result);
+        if (code == ErrorDeviceNotExist || code == ErrorDeviceCommunicationFailed) {
+            outdateCopies();
+        }
+        return code;
+    }
 };
 
 template <class Interface>
@@ -43,6 +56,22 @@ protected:
 
     virtual ErrorCode accessProperty(const PropertyAccess& access) = 0;
 
+    // Copies from the slave the settings that the module keeps.
+    virtual ErrorCode SyncPropFromDevice() { return Success; }
+
+    // Sends nothing while the copies hold.
+    ErrorCode updateCopies()
+    {
+        const uint32_t epoch = m_device.epoch;
+        if (m_copiedIn != epoch) {
+            if (ErrorCode result = SyncPropFromDevice()) {
+                return result;
+            }
+            m_copiedIn = epoch;
+        }
+        return Success;
+    }
+
     // A property that the module does not know itself.
     ErrorCode accessStored(const PropertyAccess& access) const
     {
@@ -51,13 +80,16 @@ protected:
                               : ErrorPropNotSpted;
     }
 
-    ErrorCode check(Result result) const { return m_slave.check(result); }
+    ErrorCode check(Result result) const { return m_device.check(result); }
     // The master's node is open for writing whatever the mode, so no kernel driver would refuse.
     ErrorCode checkPrivilege() const { return m_device.mode == ModeRead ? ErrorPrivilegeNotHeld : Success; }
 
     VeskoDevStruct& m_device;
     const Slave& m_slave;
     const LumoModule& m_type;
+
+private:
+    uint32_t m_copiedIn = 0; // an epoch
 };
 
 } // namespace lumo

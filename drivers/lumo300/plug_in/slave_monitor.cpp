@@ -48,6 +48,9 @@ void SlaveMonitor::watch()
     bool present = true;
     for (uint32_t pause = kFirstPause; m_thread.pause(pause); pause = kPause) {
         const bool running = isRunning();
+        if (!running) {
+            m_device.outdateCopies();
+        }
         if (present && !running && staysAway()) {
             present = false;
             signal(EvtDeviceRemoved);
@@ -60,7 +63,8 @@ void SlaveMonitor::watch()
 
 bool SlaveMonitor::isRunning() const
 {
-    return LUMO3KIO_GetSlaveWorkingStatus(m_slave.handle, m_slave.id) == SLAVE_WORKING_STATUS_RUNNING;
+    const Slave& slave = m_device.slave;
+    return LUMO3KIO_GetSlaveWorkingStatus(slave.handle, slave.id) == SLAVE_WORKING_STATUS_RUNNING;
 }
 
 // A lost frame or two is no removal.

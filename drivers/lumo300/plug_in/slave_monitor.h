@@ -3,15 +3,15 @@
 #define LUMO_SLAVE_MONITOR_H
 
 #include "drivers/common/device/x_thread.h"
-#include "drivers/lumo300/modules/slave.h"
+#include "drivers/lumo300/plug_in/remote_module.h"
 #include "user/zelutil.h"
 
 namespace lumo {
 
 class SlaveMonitor {
 public:
-    explicit SlaveMonitor(const Slave& slave)
-        : m_slave(slave)
+    explicit SlaveMonitor(VeskoDevStruct& device)
+        : m_device(device)
     {
     }
     ~SlaveMonitor();
@@ -30,7 +30,7 @@ private:
     bool staysAway() const;
     void signal(EventId id) const;
 
-    const Slave& m_slave;
+    VeskoDevStruct& m_device;
     std::mutex m_lock;                    // for making events
     std::atomic<HANDLE> m_events[3] = {}; // by their ids
     XThread m_thread;

@@ -2,14 +2,15 @@
 
 namespace lumo {
 
-SlaveRanges::SlaveRanges(const Slave& slave, std::span<const VRG_INFO> rows, BuildMap build)
-    : m_slave(slave)
-    , m_count(slave.module.analogChannels)
+SlaveRanges::SlaveRanges(VeskoDevStruct& device, std::span<const VRG_INFO> rows, BuildMap build)
+    : m_device(device)
+    , m_count(device.slave.module.analogChannels)
     , m_rows(rows)
     , m_build(std::move(build))
 {
     for (uint32_t channel = 0; channel < m_count; channel++) {
-        adopt(channel, slave.module.defaultRange(channel));
+        adopt(channel, device.slave.module.defaultRange(channel));
+        rebuildMap(channel);
     }
 }
 
@@ -23,22 +24,21 @@ void SlaveRanges::adopt(uint32_t channel, uint16_t code)
 
 ErrorCode SlaveRanges::ask()
 {
-    ErrorCode first = Success;
+    if (std::empty(m_device.slave.module.ranges)) { // its ranges are fixed
+        return Success;
+    }
     for (uint16_t channel = 0; channel < m_count; channel++) {
         uint16_t code = 0;
-        keepFirst(first, m_slave.check(getRange(m_slave, channel, &code)));
+        if (ErrorCode result = m_device.check(getRange(m_device.slave, channel, &code))) {
+            return result;
+        }
         if (code != 0) {
             adopt(channel, code);
         }
     }
-    if (first != Success && first != ErrorFuncNotSpted) { // a module that can't be asked has its defaults
-        return first;
-    }
-    m_confirmed = true;
     return Success;
 }
 
-// Maps that programs have given stay unless a range has changed.
 ErrorCode SlaveRanges::follow()
 {
     const ErrorCode result = ask();
@@ -96,7 +96,7 @@ ErrorCode SlaveRanges::writeRanges(const PropertyAccess& access)
     }
     ErrorCode result = Success;
     for (uint16_t channel = 0; channel < m_count && result == Success; channel++) {
-        result = m_slave.check(setRange(m_slave, channel, codes[channel]));
+        result = m_device.check(setRange(m_device.slave, channel, codes[channel]));
         if (result == Success) {
             adopt(channel, codes[channel]);
         }

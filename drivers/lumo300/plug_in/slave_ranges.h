@@ -15,16 +15,12 @@ public:
     using BuildMap = std::function<void(const VRG_INFO&, SCALE_TABLE*)>;
 
     // `rows` are the ranges that programs may ask for, with the slave's code as gain. Channels start in the
-    // module's default ranges, without maps.
-    SlaveRanges(const Slave& slave, std::span<const VRG_INFO> rows, BuildMap build);
+    // module's default ranges.
+    SlaveRanges(VeskoDevStruct& device, std::span<const VRG_INFO> rows, BuildMap build);
 
-    // Asks the slave for its ranges and answers the first failure. A channel that does not tell keeps its
-    // one.
-    ErrorCode ask();
+    // Asks the slave for its ranges. Maps that programs have given stay unless a range has changed.
+    ErrorCode follow();
     void rebuildMaps();
-    // Before values are scaled: a slave that was away when its device opened need not be in its default
-    // ranges.
-    ErrorCode confirm() { return m_confirmed ? Success : follow(); }
 
     ErrorCode accessRanges(const PropertyAccess& access); // `CFG_VrgTypeOfChannels`
 
@@ -45,16 +41,15 @@ private:
     };
 
     void adopt(uint32_t channel, uint16_t code);
-    ErrorCode follow();
+    ErrorCode ask();
     void rebuildMap(uint32_t channel);
     ErrorCode readRanges(const PropertyAccess& access);
     ErrorCode writeRanges(const PropertyAccess& access);
 
-    const Slave& m_slave;
+    VeskoDevStruct& m_device;
     const uint32_t m_count;
     const std::span<const VRG_INFO> m_rows;
     const BuildMap m_build;
-    bool m_confirmed = false; // the slave has told all its ranges once
     Channel m_channels[kMostAnalogChannels] = {};
 };
 
