@@ -113,6 +113,12 @@ BfdCntrCtrlImpl::Lane* BfdCntrCtrlImpl::findLane(int32_t channel)
     return channel >= 0 && channel < counterCount() ? &m_lanes[channel] : nullptr;
 }
 
+// The module may still have the buffer of an earlier run for such a counter, with samples of another size.
+bool BfdCntrCtrlImpl::lacksBuffer(const Lane& lane)
+{
+    return isSelected() && (capacity() == 0 || !takesPart(lane));
+}
+
 // ---------------------------------------------------------------------------------------------
 // Settings
 
@@ -168,14 +174,14 @@ ErrorCode BfdCntrCtrlImpl::applySettings(uint32_t& length)
     if (ZelFailed(mapRead)) {
         return mapRead;
     }
-    m_channelMask = 0;
+    m_chosenMask = 0;
     for (uint32_t counter = 0; counter < std::size(map); counter++) {
         if (map[counter]) {
             const ErrorCode result = prepareCounter(counter);
             if (ZelFailed(result)) {
                 return result;
             }
-            m_channelMask |= 1u << counter;
+            m_chosenMask |= 1u << counter;
         }
     }
     length = uint32_t(m_samples);
@@ -185,6 +191,9 @@ ErrorCode BfdCntrCtrlImpl::applySettings(uint32_t& length)
 ErrorCode BfdCntrCtrlImpl::prepareModule(uint32_t& length, void*&)
 {
     const ErrorCode result = counters().BfdCtPrepare(length);
+    if (!ZelFailed(result)) {
+        m_channelMask = m_chosenMask;
+    }
     m_record.sectionLength = readOfFirst(CFG_RecordSectionLengthes, m_record.sectionLength);
     return result;
 }
@@ -267,6 +276,9 @@ ErrorCode BfdCntrInputCtrlImpl::GetData(int32_t channel, int32_t count, void* da
 ErrorCode BfdCntrInputCtrlImpl::readModule(Lane& lane, uint32_t& count, uint32_t, void* data, double*,
                                            uint32_t*, DataMark*)
 {
+    if (lacksBuffer(lane)) {
+        return ErrorFuncNotInited;
+    }
     return counters().BfdCtGetData(lane.channel, count, data, nullptr, nullptr);
 }
 
@@ -324,6 +336,9 @@ ErrorCode BfdPwModulatorCtrlImpl::SetData(int32_t channel, uint32_t count, void*
         if (const ErrorCode result = Prepare()) {
             return result;
         }
+    }
+    if (lacksBuffer(*lane)) {
+        return ErrorFuncNotInited;
     }
     const ErrorCode result = counters().BfdCtSetData(lane->channel, data, count);
     if (result == Success) {

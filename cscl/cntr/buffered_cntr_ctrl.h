@@ -50,6 +50,7 @@ protected:
     ErrorCode applySettings(uint32_t& length) override;
 
     Lane* findLane(int32_t channel);
+    bool lacksBuffer(const Lane& lane);
     // The element of the range's first counter.
     int32_t readOfFirst(PropertyId list, int32_t preset = 0)
     {
@@ -67,6 +68,7 @@ private:
 
     std::atomic<SignalDrop> m_sampleClkSrc = SignalNone;
     BfdCntrTriggerImpl m_triggers[4] = {{this, 0}, {this, 1}, {this, 2}, {this, 3}};
+    uint32_t m_chosenMask = 0;               // of the counters that are being prepared
     std::atomic<uint32_t> m_channelMask = 0; // of the counters that are prepared
 };
 

@@ -92,10 +92,10 @@ uint32_t Counters::offsetOf(PropertyId id) const
     return found == m_model.order.end() ? 0 : m_model.settings + 4 * m_model.listLength * position;
 }
 
-uint32_t Counters::setting(PropertyId id, uint32_t counter, uint32_t absent) const
+uint32_t Counters::setting(PropertyId id, uint32_t counter) const
 {
     const uint32_t offset = offsetOf(id);
-    return offset ? m_card.block.get<uint32_t>(offset + 4 * counter) : absent;
+    return offset ? m_card.block.get<uint32_t>(offset + 4 * counter) : 0;
 }
 
 void Counters::preset(PropertyId id, uint32_t value, uint32_t step)

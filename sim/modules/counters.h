@@ -58,7 +58,7 @@ public:
 protected:
     virtual void resetValue(uint32_t /*counter*/) {}
 
-    uint32_t setting(PropertyId id, uint32_t counter, uint32_t absent = 0) const;
+    uint32_t setting(PropertyId id, uint32_t counter) const;   // 0 when the card has none such
     uint64_t pulsesAt(uint32_t counter, double seconds) const; // that it has taken or made
     double now() const { return m_card.clock.seconds(); }
 

@@ -284,6 +284,21 @@ TEST(CounterRings, HoldPulseWidths)
     }
 }
 
+// The pulse widths would not even fit into the room for as many counts.
+TEST(CounterRings, OfAnEarlierControlAreNotHandedOut)
+{
+    RingBench bench(ProductKX615);
+    const Control meter = bench.select(CtrlBfdPwMeter, 2, 1);
+    meter.enable(0);
+    bench.pass(1);
+    const Control control = bench.select(CtrlBfdEventCounter, 100, 0);
+    control.enable(1);
+    uint32_t counts[2] = {};
+    int32_t count = -1;
+    EXPECT_EQ(TBfdEcCtrl_GetData(control, 0, 2, counts, 0, &count), ErrorFuncNotInited);
+    EXPECT_EQ(count, 0);
+}
+
 TEST(CounterRings, HoldPositions)
 {
     RingBench bench(ProductKX615);
@@ -391,6 +406,13 @@ TEST_F(BufferedPulses, CanBeWrittenOnceTheirNumberIsSet)
     EXPECT_EQ(write(1, 10), ErrorFuncNotInited);
     TBfdPwModulatorCtrl_setSamples(control, 10);
     EXPECT_EQ(write(1, 10), Success);
+}
+
+TEST_F(BufferedPulses, AreRefusedForACounterThatTakesPartNoLonger)
+{
+    EXPECT_EQ(write(1, 5), Success);
+    TCntrCtrlBase_setChannelStart(control, kCounter + 1);
+    EXPECT_EQ(write(6, 5), ErrorFuncNotInited);
 }
 
 TEST_F(BufferedPulses, ThatNobodyHasWrittenAreSlow)

@@ -93,11 +93,12 @@ ErrorCode BufferedCounters::BfdCtPrepare(uint32_t& count)
             m_kernel.request(IOCTL_FCT_EXEC, &kStopAndFree);
         }
     }
-    if (count == 0 || lastLength == 0) {
-        count = lastLength;
-    }
-    if (lastLength == 0) {
+    if (lastLength == 0) { // no counter gets a ring
+        count = 0;
         return Success;
+    }
+    if (count == 0) {
+        count = lastLength;
     }
     const ErrorCode result = attachRings();
     if (result != Success) {

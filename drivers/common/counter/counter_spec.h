@@ -31,7 +31,7 @@ struct CounterFilterSpec {
     } corrections = {};
 };
 
-// What has a default is left out where a device does not have it.
+// A device leaves out the fields for what it does not have.
 struct CounterSpec {
     uint32_t counters;
     uint32_t countAt = 0; // in the block, where the kernel driver counts them; `counters` is then the most

@@ -12,6 +12,9 @@ constexpr uint32_t kLowTime = 0x24;
 constexpr uint32_t kOverflow0 = 0x100;
 constexpr uint32_t kOverflow1 = 0x200;
 
+// Pulse widths are void when this bit of the low time, not of the status, comes with the second overflow.
+constexpr uint32_t kLowTimeMark = 0x100;
+
 constexpr double kTick = 2.5e-8;
 constexpr uint32_t kLongestFastPeriod = 1142; // ticks
 constexpr double kCollectionsPerSecond = 64;  // for a fast signal
@@ -79,8 +82,7 @@ ErrorCode FirstGenerationCounters::PiRead(uint32_t first, uint32_t count, double
 {
     return readWidths(first, count, high, low, [this](uint32_t counter) {
         const Measurement measured = measure(counter);
-        // The second bit is that of the low time, not of the status.
-        const bool invalid = (measured.status & kOverflow1) && (measured.low & kOverflow0);
+        const bool invalid = (measured.status & kOverflow1) && (measured.low & kLowTimeMark);
         return invalid ? PulseWidth{0, 0} : PulseWidth{measured.high * kTick, measured.low * kTick};
     });
 }
