@@ -68,6 +68,13 @@ ErrorCode Kx621Inputs::afterPrepare()
     return Success;
 }
 
+// An instant read since the preparation has loaded its own clock.
+ErrorCode Kx621Inputs::beforeStart(RunMode& mode)
+{
+    afterPrepare();
+    return AiModule::beforeStart(mode);
+}
+
 // Whoever owns the card decides about its clock.
 void Kx621Inputs::loadReadClock()
 {
@@ -129,9 +136,11 @@ ErrorCode Kx621Inputs::writeReadRate(const PropertyAccess& access)
 // ---------------------------------------------------------------------------------------------
 // The ring
 
+// The word stays too high when a client takes samples that the kernel driver has yet to add to it.
 RingProgress::Unread CountedRing::unread() const
 {
-    return {std::min(m_kernel.read<uint32_t>(kAvailable), length()), current().offset};
+    const uint32_t available = std::min(m_kernel.read<uint32_t>(kAvailable), length());
+    return {uint32_t(std::min<uint64_t>(available, unreadInRecords())), current().offset};
 }
 
 // A record can also end after its last sample was read.

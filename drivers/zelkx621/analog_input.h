@@ -108,7 +108,7 @@ public:
 
     void settingWritten(uint32_t offset, InputSettings& settings) override;
     ErrorCode afterPrepare() override;
-    ErrorCode beforeStart(RunMode&) override { return afterPrepare(); }
+    ErrorCode beforeStart(RunMode& mode) override;
 
 protected:
     ErrorCode property(const PropertyAccess& access) override;

@@ -2,8 +2,6 @@
 #ifndef NM527_ANALOG_INPUT_H
 #define NM527_ANALOG_INPUT_H
 
-#include <bit>
-
 #include "drivers/common/analog/ai_module.h"
 #include "drivers/common/clocked/record_ring.h"
 
@@ -60,11 +58,7 @@ constexpr RecordRingLayout kInputRecords = {
 };
 
 // Twice for one cycle; else at least four times for each cycle, and until two seconds fit.
-inline uint64_t repeatForTwoSeconds(const RingDemand& demand, uint64_t samples)
-{
-    const uint64_t least = demand.cycles == 0 ? 20 : std::min(kMostRepeats, 4 * demand.cycles);
-    return demand.cycles == 1 ? 2 : demand.timesFor(2, samples, least, kMostRepeats);
-}
+uint64_t repeatForTwoSeconds(const RingDemand& demand, uint64_t samples);
 
 constexpr BufferedInputSpec kClockedInputs = {
     .kind = kAnalogInput,
@@ -95,37 +89,9 @@ class Nm527Inputs : public AiModule {
 public:
     using AiModule::AiModule;
 
-    // A scan has 1, 2, 4 or 8 channels.
-    ErrorCode adjustScanCount(uint32_t start, uint32_t& count) const override
-    {
-        const ErrorCode warning = AiModule::adjustScanCount(start, count);
-        const bool fits = std::has_single_bit(count);
-        count = std::bit_floor(count);
-        return warning == Success && !fits ? WarningPropValueConflict : warning;
-    }
-
-    // The kernel driver gets the level that the code stands for.
-    ErrorCode completeSettings(InputSettings& send) const override
-    {
-        const ErrorCode result = AiModule::completeSettings(send);
-        for (uint32_t trigger : m_bufferedSpec.settings.triggers) {
-            const uint32_t level = trigger + m_spec.triggerLevel.value;
-            const CodeScale scale = levelScale(send.get<SignalDrop>(trigger + TriggerSourceAt));
-            send.set(level, scale.quantized(send.get<double>(level)));
-        }
-        return result;
-    }
-
-    // Short sections that a trigger stops take more room.
-    ErrorCode chooseRing(const RingDemand& demand, uint32_t attempt, uint64_t& samples) override
-    {
-        constexpr uint64_t kLeastRoom = 2048; // scans
-        samples = ringSize(demand, m_bufferedSpec.sizing, attempt);
-        if (demand.sections != 0 && demand.hasStopTrigger && demand.sectionLength < kLeastRoom) {
-            samples = boundedProduct(samples / demand.sectionLength, kLeastRoom);
-        }
-        return Success;
-    }
+    ErrorCode adjustScanCount(uint32_t start, uint32_t& count) const override;
+    ErrorCode completeSettings(InputSettings& send) const override;
+    ErrorCode chooseRing(const RingDemand& demand, uint32_t attempt, uint64_t& samples) override;
 };
 
 #endif

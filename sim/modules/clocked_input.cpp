@@ -3,6 +3,7 @@
 #include <errno.h>
 
 #include <atomic>
+#include <utility>
 
 #include "sim/card.h"
 #include "sim/machine_lock.h"
@@ -70,6 +71,7 @@ void ClockedInput::unmapped(const void* address, size_t)
         if (state() == Running) {
             stop();
         }
+        forgetSamples();
         m_card.block.set(m_model.state, Idle);
     }
 }
@@ -139,6 +141,7 @@ int ClockedInput::setRing(const Request& request)
         m_marks = reinterpret_cast<uint8_t*>(request.argument);
         m_card.block.set(m_model.marks.capacity, kMarks);
     }
+    forgetSamples();
     m_card.block.set(m_model.ringLength, length);
     m_card.block.set(m_model.state, Prepared);
     return 0;
@@ -167,6 +170,7 @@ int ClockedInput::execute(const Request& request)
             m_kernelRing.reset();
             m_ring = nullptr;
             m_marks = nullptr;
+            forgetSamples();
             m_card.block.set(m_model.state, Idle);
         }
         return 0;
@@ -180,6 +184,19 @@ int ClockedInput::execute(const Request& request)
     default:
         return EINVAL;
     }
+}
+
+// What the driver has left of a run is gone with its ring, and with the next start.
+void ClockedInput::forgetSamples()
+{
+    for (uint32_t word : {m_model.firstRecord, m_model.lastRecord, m_model.stoppedRecord, m_model.recordCount,
+                          m_model.available, m_model.writePosition, m_model.readPosition, m_model.wrapped,
+                          m_model.stopCount, m_model.anyCount}) {
+        if (word) {
+            m_card.block.set(word, 0u);
+        }
+    }
+    memset(m_card.block.at(recordAt(0), m_model.record.size), 0, m_model.record.size);
 }
 
 void ClockedInput::start()
@@ -206,12 +223,7 @@ void ClockedInput::start()
 
     Memory& block = m_card.block;
     m_card.synchronizeTime();
-    for (uint32_t word : {m_model.firstRecord, m_model.recordCount, m_model.available, m_model.writePosition,
-                          m_model.readPosition, m_model.wrapped, m_model.stopCount, m_model.anyCount}) {
-        if (word) {
-            block.set(word, 0u);
-        }
-    }
+    forgetSamples();
     if (m_model.unit) {
         block.set(m_model.unit, parameter(layout.sectionLength) * uint32_t(m_channels.size()));
     }
@@ -496,20 +508,23 @@ void ClockedInput::openRecord()
     }
 }
 
+// The next one is opened first: a driver goes on to it as soon as it sees the flag.
 void ClockedInput::closeRecord()
 {
     publish();
     m_recordsDone++;
-    if (m_model.record.table) {
-        const uint32_t flags = recordAt(m_record) + m_model.record.flags;
-        m_card.block.set(flags, uint8_t(m_card.block.get<uint8_t>(flags) | m_model.record.closed));
-        m_card.block.set(m_model.recordCount, m_recordsDone);
-        if (m_model.stoppedRecord) {
-            m_card.block.set(m_model.stoppedRecord, m_record);
-        }
-        m_record = (m_record + 1) % m_model.record.entries;
-    }
+    const uint32_t full = std::exchange(m_record, (m_record + 1) % m_model.record.entries);
     openRecord();
+    if (!m_model.record.table) {
+        return;
+    }
+    std::atomic_thread_fence(std::memory_order_release);
+    const uint32_t flags = recordAt(full) + m_model.record.flags;
+    m_card.block.set(flags, uint8_t(m_card.block.get<uint8_t>(flags) | m_model.record.closed));
+    m_card.block.set(m_model.recordCount, m_recordsDone);
+    if (m_model.stoppedRecord) {
+        m_card.block.set(m_model.stoppedRecord, full);
+    }
 }
 
 uint32_t ClockedInput::recordAt(uint32_t index) const

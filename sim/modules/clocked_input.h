@@ -55,6 +55,7 @@ private:
     void clockStarts(uint64_t time, double rate, double seconds) override;
     void triggered(TriggerAction action, uint64_t tick) override;
 
+    void forgetSamples();
     void start();
     void leaveChassis();
     void stop();

@@ -155,6 +155,21 @@ TEST_P(AnalogInputs, ReadEveryRange)
     }
 }
 
+TEST_P(AnalogInputs, FollowARangeThatSomebodyElseHasSet)
+{
+    const OpenDevice reader(m_card, ModeRead);
+    mixRanges();
+    for (uint32_t channel = 0; channel < m_channels; channel++) {
+        simulated().connect(channel, sim::constant(limitsOf(m_ranges[channel]).at(0.8)));
+    }
+    std::vector<double> values(m_channels);
+    ASSERT_EQ(reader.module<DaqAiModule>()->ReadSamples(0, m_channels, nullptr, values.data()), Success);
+    for (uint32_t channel = 0; channel < m_channels; channel++) {
+        const Limits limits = limitsOf(m_ranges[channel]);
+        EXPECT_NEAR(values[channel], limits.at(0.8), limits.span() / 1000) << "channel " << channel;
+    }
+}
+
 TEST_P(AnalogInputs, ReadTheChannelsThatThereAre)
 {
     m_card.module<sim::AnalogInput>()->connect(1, sim::constant(0.15));
@@ -233,6 +248,16 @@ TEST_P(AnalogInputs, GiveAnUnfinishedSectionAfterTheStop)
     EXPECT_EQ(m_taken, 290u);
 }
 
+TEST_P(AnalogInputs, HaveNothingOfTheLastRunInANewRing)
+{
+    setScan(100, 0);
+    start();
+    simulated().clocked.acquire(300);
+    m_inputs.BfdAiStop();
+    ASSERT_EQ(prepare(), Success);
+    EXPECT_EQ(unread(), 0u);
+}
+
 TEST_P(AnalogInputs, ScanThePairsThatAreInForceAtTheStart)
 {
     if (!simulated().model().pairs) {
@@ -247,10 +272,7 @@ TEST_P(AnalogInputs, ScanThePairsThatAreInForceAtTheStart)
     std::vector<uint32_t> types(m_channels, ConnectionDifferential);
     ASSERT_EQ(setList(CFG_ConnectionTypeOfChannels, types), Success);
     m_scan = {0, 2, 4};
-    if (!list<uint8_t>(CFG_ScanEnabledChannels).empty()) {
-        m_scan = {0, 2}; // the card keeps to the channels that were enabled
-    }
-    m_rate = get<double>(CFG_ConvertClockRatePerChannel) * 3 / double(m_scan.size());
+    m_rate = get<double>(CFG_ConvertClockRatePerChannel);
     m_startTime = double(m_card.clock.now()) * 1e-6;
     ASSERT_EQ(m_inputs.BfdAiStart(), Success);
     simulated().clocked.acquire(100);

@@ -147,6 +147,19 @@ TEST(CardSettings, RingsOfTheNm527)
     EXPECT_EQ(card.m_ringLength, 1024 * 2048u);
 }
 
+// One section 20 times does not fit, nor 10 times in the second round; 6 times does.
+TEST(CardSettings, TheNm527BeginsAgainWithFewerRepeats)
+{
+    OpenInputs card(ProductNM527);
+    card.set(CFG_RecordCycles, 0u);
+    card.simulated().clocked.longestRing = 7000;
+    EXPECT_EQ(card.prepare(), Success);
+    EXPECT_EQ(card.m_ringLength, 6 * 1024u);
+
+    card.simulated().clocked.longestRing = 2000;
+    EXPECT_EQ(card.prepare(), ErrorMemoryNotEnough);
+}
+
 TEST(CardSettings, NoRepeatsOnAnRv874WithoutALimitForThem)
 {
     OpenInputs module(ProductRV874, ModeWrite, [](sim::Card& fresh) { fresh.block.set(104 + 40, 0u); });

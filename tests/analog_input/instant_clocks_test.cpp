@@ -69,6 +69,16 @@ TEST(InstantClocks, Pacers)
     }
 }
 
+TEST(InstantClocks, AReaderGetsNoChannelThatThePacerLeavesOut)
+{
+    OpenInputs owner(ProductKX679);
+    const OpenDevice reader(owner.m_card, ModeRead);
+    double values[4];
+    ASSERT_EQ(owner.m_inputs.ReadSamples(0, 3, nullptr, values), Success);
+    EXPECT_EQ(reader.module<DaqAiModule>()->ReadSamples(1, 2, nullptr, values), Success);
+    EXPECT_EQ(reader.module<DaqAiModule>()->ReadSamples(1, 3, nullptr, values), ErrorPrivilegeNotHeld);
+}
+
 TEST(InstantClocks, Kx648)
 {
     WatchedCard card(ProductKX648);

@@ -123,6 +123,34 @@ TEST(Rings, NoOldSamplesAtTheEndOfTheRing)
     }
 }
 
+// The kernel driver has put its position back to the ring's start, but not said yet that it has wrapped.
+TEST(Rings, NoSamplesTwiceAtTheEndOfTheRing)
+{
+    for (uint32_t product : {ProductKX679, ProductKX655, ProductRV874}) {
+        Acquisition card(product, 900);
+        SCOPED_TRACE(card.m_card.product.name);
+        ASSERT_EQ(card.unread(), 900u);
+        card.m_block.set(card.m_model.writePosition, 0u);
+        EXPECT_EQ(card.read(900), Answer(Success, 900));
+        card.acknowledge(900);
+        card.m_block.set(card.m_model.wrapped, 1u);
+        EXPECT_EQ(card.unread(), 100u);
+    }
+}
+
+// Position and counter are stored before or after the record's count.
+TEST(Rings, AStatusTellsNoMoreThanTheRecordsHold)
+{
+    for (uint32_t product : {ProductRV302, ProductRV862, ProductKX621}) {
+        Acquisition card(product, 100);
+        const uint32_t word = product == ProductKX621 ? card.m_model.available : card.m_model.writePosition;
+        for (uint32_t value : {0, 200}) {
+            card.m_block.set(word, value);
+            EXPECT_LE(card.unread(), 100u) << card.m_card.product.name;
+        }
+    }
+}
+
 TEST(Rings, AStatusHoldsWhatTheCardCounts)
 {
     constexpr uint32_t kUntouched = 77;

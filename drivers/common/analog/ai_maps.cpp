@@ -40,6 +40,25 @@ void AiModule::rebuildMaps()
     }
 }
 
+// Another process may have changed the range, or a module may have come back without it.
+void AiModule::followRange(uint32_t channel)
+{
+    const VRG_INFO* range = rangeInForce(channel);
+    if (range && range != &rangeOf(channel)) {
+        buildMap(channel, *range);
+    }
+}
+
+// The same for the channels of a scan, at the cost of a comparison for those whose gain is that of their map.
+void AiModule::followRanges(const ChannelList& scan)
+{
+    for (uint32_t channel : scan) {
+        if (settingOf(Gain, channel) != m_maps[channel].gain()) {
+            followRange(channel);
+        }
+    }
+}
+
 void AiModule::buildMap(uint32_t channel, const VRG_INFO& range)
 {
     m_maps[channel].build([&](SCALE_TABLE* table) { drawMap(channel, range, table); });

@@ -58,8 +58,15 @@ ErrorCode AiModule::readChannels(uint32_t start, uint32_t count, void* raw, doub
         return result;
     }
     if (scaled) {
+        followRanges(scan);
         scale(raw, scaled, count, scan, 0);
     }
+    return Success;
+}
+
+ErrorCode AiModule::beforeStart(RunMode&)
+{
+    followRanges(allChannelsFrom(0));
     return Success;
 }
 

@@ -64,6 +64,7 @@ public:
                uint32_t position) const override;
     bool isTriggerSource(SignalDrop source) const override;
     ErrorCode completeSettings(InputSettings& send) const override;
+    ErrorCode beforeStart(RunMode& mode) override;
 
     // For the other parts of the driver, which hold the device's lock.
     const AiSpec& spec() const { return m_spec; }
@@ -130,6 +131,8 @@ protected:
     BufferedInput m_buffered;
 
 private:
+    void followRange(uint32_t channel);
+    void followRanges(const ChannelList& scan);
     ErrorCode fetch(const ChannelList& scan, void* samples);
     template <class Sample>
     void scaleSamples(const Sample* raw, double* values, uint32_t count, const ChannelList& scan,

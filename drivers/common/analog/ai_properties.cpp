@@ -178,15 +178,12 @@ ErrorCode AiModule::numberingProperty(const PropertyAccess& access) const
     return access.answer(order, m_spec.channels);
 }
 
-// Where someone else has changed a range, the channel's map is built anew.
 ErrorCode AiModule::readRanges(const PropertyAccess& access)
 {
     int32_t ranges[kMaxChannels];
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        followRange(channel);
         const VRG_INFO* range = rangeInForce(channel);
-        if (range && range != &rangeOf(channel)) {
-            buildMap(channel, *range);
-        }
         ranges[channel] = range ? int32_t(range->VrgType) : int32_t(V_OMIT);
     }
     return access.answer(ranges, m_spec.channels);

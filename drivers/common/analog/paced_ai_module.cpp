@@ -6,6 +6,7 @@
 namespace {
 
 constexpr uint32_t kChannelMask = 0xF;
+constexpr uint32_t kLastChannelShift = 16;
 constexpr uint32_t kSettlingTime = 1000; // microseconds until each channel has a new sample
 
 // Settings of clocked acquisition that only these cards have.
@@ -53,34 +54,37 @@ void PacedAiModule::drawMap(uint32_t channel, const VRG_INFO& range, SCALE_TABLE
 // ---------------------------------------------------------------------------------------------
 // Instant reads
 
-// Whoever owns the card decides what the pacer converts.
+// The pacer's row only grows, and only whoever owns the card can make it do so. Others get no channel beside
+// the row: the window holds an old sample of it.
 ErrorCode PacedAiModule::readChannels(uint32_t start, uint32_t count, void* raw, double* scaled)
 {
-    if (m_kernel.writable()) {
-        coverChannels(channelsFrom(start, count));
+    const Row row = rowInForce();
+    const Row needed = widened(row, channelsFrom(start, count));
+    if (!m_kernel.writable()) {
+        if (isPacerRunning() && needed != row) {
+            return ErrorPrivilegeNotHeld;
+        }
+    } else if (!isPacerRunning() || m_paceDeferred || needed != row) {
+        startPacer(needed.first | needed.last << kLastChannelShift,
+                   dividerOf(m_kernel.read<double>(m_autoConvert.rate)));
+        m_paceDeferred = false;
+        zelPlatform.pause(kSettlingTime);
     }
     return AiModule::readChannels(start, count, raw, scaled);
 }
 
-// The pacer's row only grows.
-void PacedAiModule::coverChannels(const ChannelList& scan)
+PacedAiModule::Row PacedAiModule::rowInForce() const
 {
-    uint32_t first = scan.channels[0];
-    uint32_t last = scan.channels[scan.count - 1];
-    if (last < first) {
-        first = 0;
-        last = channels() - 1;
-    }
-    const uint32_t row = m_registers.read<uint32_t>(ChannelRow);
-    const uint32_t rowFirst = row & kChannelMask;
-    const uint32_t rowLast = row >> 16 & kChannelMask;
-    if (isPacerRunning() && !m_paceDeferred && rowFirst <= first && last <= rowLast) {
-        return;
-    }
-    startPacer(std::min(rowFirst, first) | std::max(rowLast, last) << 16,
-               dividerOf(m_kernel.read<double>(m_autoConvert.rate)));
-    m_paceDeferred = false;
-    zelPlatform.pause(kSettlingTime);
+    const uint32_t word = m_registers.read<uint32_t>(ChannelRow);
+    return {word & kChannelMask, word >> kLastChannelShift & kChannelMask};
+}
+
+// A scan that goes on from the last channel to the first needs all of them.
+PacedAiModule::Row PacedAiModule::widened(const Row& row, const ChannelList& scan) const
+{
+    const uint32_t first = scan.channels[0];
+    const uint32_t last = scan.channels[scan.count - 1];
+    return last < first ? Row{0, channels() - 1} : Row{std::min(row.first, first), std::max(row.last, last)};
 }
 
 void PacedAiModule::writeRegisters(std::initializer_list<std::pair<Register, uint32_t>> values)

@@ -78,7 +78,15 @@ protected:
     virtual ErrorCode adjustScanRate(double& rate) const;
 
 private:
-    void coverChannels(const ChannelList& scan);
+    // The channels that the pacer converts
+    struct Row {
+        uint32_t first;
+        uint32_t last;
+
+        bool operator==(const Row&) const = default;
+    };
+    Row rowInForce() const;
+    Row widened(const Row& row, const ChannelList& scan) const;
 };
 
 #endif

@@ -166,6 +166,13 @@ ErrorCode BufferedInput::start()
     if (state() != Prepared && state() != Stopped) {
         return ErrorFuncNotInited;
     }
+    // Differential pairs that were made since the preparation can leave the card with fewer channels than its
+    // clock was set for.
+    if (scanInForce().count < settingsInForce().get(m_spec.settings.scanCount)) {
+        if (ErrorCode result = send(m_progress->length())) {
+            return result;
+        }
+    }
     // Until a stop trigger comes, the card goes round also when the sections are counted.
     const bool endless = m_settings.get(m_spec.settings.sectionCount) == 0 ||
                          hasStopTrigger(settingsInForce(), m_spec.settings);

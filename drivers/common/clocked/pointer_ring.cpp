@@ -10,13 +10,21 @@ constexpr double kMicroseconds = 1e6;
 // round: a position from before the ring's end would else make the whole ring look new.
 RingProgress::Unread PointerRing::unread() const
 {
+    const bool running = m_kernel.read<uint32_t>(m_spec.state.state) == Running;
     const bool wrapped = m_kernel.read<uint32_t>(m_ring.wrapped) != 0;
     const uint32_t written = m_kernel.read<uint32_t>(m_ring.written);
     const uint32_t taken = m_kernel.read<uint32_t>(m_ring.taken);
-    if (taken < written) {
-        return {written - taken, taken};
+    if (wrapped) {
+        return {taken < written ? written - taken : written + length() - taken, taken};
     }
-    return {wrapped ? written + length() - taken : 0, taken};
+    const uint32_t count = written - std::min(written, taken);
+    if (!running || !m_mostWritten) {
+        return {count, taken};
+    }
+    // In between, the ring looks empty. What the client has heard of is still there, and it may take that.
+    const uint64_t read = samplesRead();
+    m_mostWritten = std::max(*m_mostWritten, read + count);
+    return {uint32_t(*m_mostWritten - read), taken};
 }
 
 RingProgress::Read PointerRing::read(uint32_t wanted) const
@@ -66,6 +74,12 @@ uint64_t PointerRing::skipLost()
         passRounds(rounds);
     }
     return rounds * ringLength;
+}
+
+void PointerRing::restart()
+{
+    m_rounds = 0;
+    m_mostWritten = 0;
 }
 
 void PointerRing::passRounds(uint64_t rounds)

@@ -23,7 +23,7 @@ public:
     Read read(uint32_t wanted) const override;
     void take(uint32_t count) override;
     uint64_t skipLost() override;
-    void restart() override { m_rounds = 0; }
+    void restart() override;
     uint64_t samplesRead() const override;
     double startTime() const override;
 
@@ -38,6 +38,8 @@ private:
     void passRounds(uint64_t rounds);
 
     uint64_t m_rounds = 0; // that the client has behind it
+    // Samples of the run that the kernel driver has told of; none for those who only watch another's run.
+    mutable std::optional<uint64_t> m_mostWritten;
 };
 
 #endif

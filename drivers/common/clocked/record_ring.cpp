@@ -37,7 +37,7 @@ RingProgress::Unread RecordRing::unreadUpTo(uint32_t limit) const
     const uint32_t first = index(m_ring.current);
     const Record now = record(first);
     if (m_ring.position != 0 && now.unread < limit) {
-        return {unreadUpToPosition(now), now.offset};
+        return {unreadUpToPosition(now.offset), now.offset};
     }
     const uint32_t last = m_ring.last != 0 ? index(m_ring.last) : first;
     uint64_t count = ready(now);
@@ -48,13 +48,27 @@ RingProgress::Unread RecordRing::unreadUpTo(uint32_t limit) const
     return {uint32_t(std::min<uint64_t>(count, limit)), now.offset};
 }
 
-uint32_t RecordRing::unreadUpToPosition(const Record& record) const
+// The kernel driver moves its position and the counts of its records one after the other. Only what both show
+// can be read.
+uint32_t RecordRing::unreadUpToPosition(uint32_t offset) const
 {
     const uint32_t position = m_kernel.read<uint32_t>(m_ring.position);
-    if (position > record.offset) {
-        return position - record.offset;
+    const uint32_t distance = position > offset ? position - offset : position + length() - offset;
+    return uint32_t(std::min<uint64_t>(distance, unreadInRecords()));
+}
+
+// From the client's record to the one that grows.
+uint64_t RecordRing::unreadInRecords() const
+{
+    const uint32_t growing = growingIndex();
+    uint64_t unread = 0;
+    for (uint32_t i = index(m_ring.current);; i = next(i)) {
+        const Record waiting = record(i);
+        unread += isHeld(waiting) ? 0 : waiting.unread;
+        if (!waiting.closed || i == growing) {
+            return unread;
+        }
     }
-    return record.unread == 0 ? 0 : position + length() - record.offset;
 }
 
 // Samples of a record that may be read. One that still grows can be kept back, whole or in part.
@@ -114,15 +128,7 @@ void RecordRing::take(uint32_t count)
 // are skipped: a client finds each channel where it expects it.
 uint64_t RecordRing::skipLost()
 {
-    const uint32_t growing = index(m_ring.last != 0 ? m_ring.last : m_ring.recordCount);
-    uint64_t unread = 0;
-    for (uint32_t i = index(m_ring.current);; i = next(i)) {
-        const Record waiting = record(i);
-        unread += isHeld(waiting) ? 0 : waiting.unread;
-        if (!waiting.closed || i == growing) {
-            break;
-        }
-    }
+    const uint64_t unread = unreadInRecords();
     if (length() == 0 || unread <= length()) {
         return 0;
     }
@@ -133,7 +139,7 @@ uint64_t RecordRing::skipLost()
         const uint64_t part = std::min(left, now.unread);
         advance(now, part);
         left -= part;
-        if (!now.closed || now.unread != 0 || index(m_ring.current) == growing) {
+        if (!now.closed || now.unread != 0 || index(m_ring.current) == growingIndex()) {
             break;
         }
     }

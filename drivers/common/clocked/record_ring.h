@@ -70,6 +70,7 @@ protected:
     uint32_t next(uint32_t index) const { return (index + 1) % m_ring.entries; }
     Record record(uint32_t index) const;
     Record current() const { return record(index(m_ring.current)); }
+    uint64_t unreadInRecords() const;
 
     // The client has read so many samples of the record, or is done with it.
     void advance(Record& record, uint64_t count);
@@ -80,7 +81,8 @@ protected:
 
 private:
     Unread unreadUpTo(uint32_t limit) const;
-    uint32_t unreadUpToPosition(const Record& record) const;
+    uint32_t unreadUpToPosition(uint32_t offset) const;
+    uint32_t growingIndex() const { return index(m_ring.last != 0 ? m_ring.last : m_ring.recordCount); }
     uint64_t ready(const Record& record) const;
     bool isHeld(const Record& record) const;
 };
