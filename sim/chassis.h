@@ -2,9 +2,8 @@
 // their triggers. What a module takes from them, its driver routes; without a route it takes its own.
 //
 // - A module that takes another's start waits for it. When none comes for a tenth of a second, it goes alone.
-// - A module watches the source that its trigger names and tells the line of its slot; it obeys the line that
-// is
-//   routed to it. Ports as sources, hysteresis and further triggers of one run are not simulated.
+// - A module watches the source that its trigger names and tells the line of its slot; it obeys the line
+//   that is routed to it. Ports as sources, hysteresis and further triggers of one run are not simulated.
 // - All modules see their signals on one time scale, which begins anew when the first clock starts.
 #ifndef ZELK_SIM_CHASSIS_H
 #define ZELK_SIM_CHASSIS_H

@@ -12,7 +12,7 @@ namespace {
 
 Devices listOf(int32_t count, const int32_t* devices)
 {
-    return {devices, countOf(std::max(0, count), devices)};
+    return {devices, countOf(count, devices)};
 }
 
 } // namespace
@@ -20,33 +20,33 @@ Devices listOf(int32_t count, const int32_t* devices)
 EXPORTED ErrorCode ZelkDeviceObjectCreate(int32_t deviceNumber, AccessMode mode, DaqDevModule** device)
 {
     if (device && isFusedDevice(deviceNumber)) {
-        return guarded([&] { return fused_dev_create(deviceNumber, mode, *device); });
+        return guarded([&] { return openFusedDevice(deviceNumber, mode, *device); });
     }
     return DeviceModule::create(driverDevices, deviceNumber, mode, device);
 }
 
 EXPORTED ErrorCode ZelkDeviceFusionableCheck(int32_t fusedDevice, int32_t count, const int32_t* devices)
 {
-    return guarded([&] { return device_fusionable_check(fusedDevice, listOf(count, devices)); });
+    return guarded([&] { return checkFusable(fusedDevice, listOf(count, devices)); });
 }
 
 EXPORTED ErrorCode ZelkFusionDeviceInfoGet(DEVICE_HWINFO* record)
 {
-    return guarded([&] { return fused_device_info_get(required(record)); });
+    return guarded([&] { return identifyNewDevice(required(record)); });
 }
 
 EXPORTED ErrorCode ZelkDeviceFuse(int32_t fusedDevice, int32_t count, const int32_t* devices)
 {
-    return guarded([&] { return device_fuse(fusedDevice, listOf(count, devices)); });
+    return guarded([&] { return fuse(fusedDevice, listOf(count, devices)); });
 }
 
 EXPORTED ErrorCode ZelkDeviceDefuse(int32_t fusedDevice, int32_t count, const int32_t* devices,
                                     int32_t* remaining)
 {
-    return guarded([&] { return device_defuse(fusedDevice, listOf(count, devices), remaining); });
+    return guarded([&] { return defuse(fusedDevice, listOf(count, devices), remaining); });
 }
 
 EXPORTED ErrorCode ZelkFusionDeviceChildrenGet(int32_t fusedDevice, int32_t* count, int32_t* devices)
 {
-    return guarded([&] { return fusion_device_children_get(fusedDevice, count, devices); });
+    return guarded([&] { return listChildren(fusedDevice, count, devices); });
 }

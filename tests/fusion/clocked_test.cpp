@@ -246,6 +246,74 @@ TEST(FusedFunctions, LeaveEachOtherAloneOnceStarted)
     EXPECT_THAT(take(inputs, 10), areNear(scansOfWave(0, 10, 1, 500)));
 }
 
+// The children still show the end of the last run then, and hold its samples.
+TEST(FusedFunctions, CountAsRunningWhileTheyWaitForEachOther)
+{
+    HeardEvents<BfdAiEventArgs> stops;
+    SlowRack rack({ProductKODA238, ProductKODA249});
+    DaqCtrlBaseImpl* const inputs = rack.acquisition(0, 1, 10);
+    DaqCtrlBaseImpl* const outputs = rack.playback({1, 2}, 1);
+    stops.listen(inputs, EvtBufferedAiStopped);
+    for (int run = 0; run < 2; run++) {
+        ASSERT_EQ(TWaveformAiCtrl_Start(inputs), Success);
+        EXPECT_THAT(take(inputs, 5, WarningFuncTimeout), testing::IsEmpty());
+        ASSERT_EQ(TBufferedAoCtrl_Start(outputs), Success);
+        rack.kernel.advance(20 * kMillisecond);
+        stops.next();
+        EXPECT_THAT(take(inputs, 5), areNear(scansOfWave(0, 5, 1)));
+        EXPECT_EQ(TWaveformAiCtrl_Stop(inputs), Success);
+    }
+    ASSERT_EQ(TBufferedAoCtrl_Start(outputs), Success);
+    EXPECT_EQ(TDaqCtrlBase_getState(outputs), Running);
+    EXPECT_EQ(TWaveformAiCtrl_Stop(inputs), Success);
+    EXPECT_EQ(TDaqCtrlBase_getState(outputs), Stopped);
+
+    // What it waits for never comes.
+    ASSERT_EQ(TWaveformAiCtrl_Start(inputs), Success);
+    TBufferedAoCtrl_Release(outputs);
+    EXPECT_EQ(stops.next().Count, 0);
+    EXPECT_THAT(take(inputs, 5, WarningFuncStopped), testing::IsEmpty());
+}
+
+TEST(FusedFunctions, TellOfAChildThatDoesNotStop)
+{
+    SlowRack rack({ProductKODA238, ProductKODA238});
+    DaqCtrlBaseImpl* const control = rack.acquisition(7, 2, 10, 0);
+    ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
+    rack.slot(2).refuse(IOCTL_FAI_EXEC);
+    EXPECT_EQ(TWaveformAiCtrl_Stop(control), ErrorDeviceIoTimeOut);
+    EXPECT_EQ(TWaveformAiCtrl_Stop(control), ErrorDeviceIoTimeOut); // it tries again
+}
+
+// A KODA-238 shares 200,000 samples a second among its channels, and the clock is another module's.
+TEST(FusedFunctions, RunNoFasterThanTheScanAllows)
+{
+    const struct {
+        uint32_t master;
+        int32_t first;
+        double rate;
+    } cases[] = {{ProductKODA253, 7, 25'000}, {ProductKODA214, 3, 16'000}, {ProductKODA173, 0, 25'000}};
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.master);
+        SlowRack rack({row.master, ProductKODA238});
+        const bool digital = row.master == ProductKODA173;
+        const int32_t channels = digital ? 8 : 9;
+        DaqCtrlBaseImpl* const control = rack.acquisition(row.first, 1, 50);
+        ConversionImpl* const conversion = TWaveformAiCtrl_getConversion(control);
+        EXPECT_EQ(TConversion_setClockRate(conversion, 64'000), Success);
+        EXPECT_EQ(TConversion_setChannelCount(conversion, channels), Success);
+        ASSERT_EQ(TWaveformAiCtrl_Prepare(control), Success);
+        EXPECT_EQ(TConversion_getClockRate(conversion), row.rate);
+        DaqCtrlBaseImpl* const lines = digital ? rack.open(CtrlBufferedDi) : nullptr;
+        ASSERT_EQ(lines ? TBufferedDiCtrl_Start(lines) : Success, Success);
+        ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
+        rack.kernel.advance(10 * kMillisecond);
+        EXPECT_THAT(take(control, 50 * channels), areNear(scansOfWave(0, 50, size_t(channels), row.rate)));
+        TConversion_setClockRate(conversion, 64'000);
+        EXPECT_EQ(TConversion_getClockRate(conversion), row.rate);
+    }
+}
+
 TEST(FusedPorts, AreScannedAndPlayedTogether)
 {
     HeardEvents<BfdDoEventArgs> stops;
@@ -388,6 +456,27 @@ TEST(FusedDevice, StopsWhenAChildIsUnpluggedAndWorksWhenAllAreBack)
     ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
     rack.kernel.advance(20 * kMillisecond);
     EXPECT_THAT(take(control, 20 * 24), areNear(scansOfWave(0, 20, 24)));
+}
+
+// Without a handler, or with one that belongs to a reader.
+TEST(FusedDevice, StopsForAnUnpluggedChildWhoeverListens)
+{
+    for (const bool hasReader : {false, true}) {
+        HeardEvents<DeviceEventArgs> heard;
+        SlowRack rack({ProductKODA249, ProductKODA249});
+        const OpenDevice first(rack.slot(1), ModeRead);
+        HANDLE stopped = nullptr;
+        ASSERT_EQ(first.module<DaqAoModule>()->EventGetHandle(EvtBufferedAoStopped, stopped), Success);
+        if (hasReader) {
+            heard.listen(rack.open(CtrlInstantAo, ModeRead), EvtDeviceRemoved);
+        }
+        ASSERT_EQ(TBufferedAoCtrl_Start(rack.playback({1, 2, 3, 4}, 2, true)), Success);
+        rack.slot(2).unplug();
+        EXPECT_EQ(WaitForMultipleObjects(1, &stopped, false, kPatience), WAIT_OBJECT_0);
+        if (hasReader) {
+            heard.next();
+        }
+    }
 }
 
 } // namespace

@@ -40,6 +40,7 @@ TEST(Fusing, LastsUntilTheLastChildIsTaken)
     UpdateDeviceFieldADB(third, DFN_TREEPATH, "usb/3");
 
     int32_t fused = -1;
+    EXPECT_EQ(KvxFusionDeviceCreate(~0u, &first, &fused), ErrorParamOutOfRange);
     ASSERT_EQ(create({third, first, third}, fused), Success);
     EXPECT_EQ(field(fused, DFN_FUSIONID), "0,2");
     EXPECT_EQ(field(fused, DFN_BOARDID), "5");
@@ -191,13 +192,13 @@ TEST(FusedDevice, RoutesItsSourcesToEveryChild)
     EXPECT_EQ(writeProperty(device, CFG_DeviceRtEndpoint7Source, SignalNone), ErrorPropNotSpted);
 }
 
-// The sweep itself checks that nothing stays open. No thread of the device runs here: it would take the
-// fault.
+// The sweep itself checks that nothing stays open.
 TEST(FusedDevice, SurvivesEveryFailureOfTheMachine)
 {
     Rack rack({ProductKODA238, ProductKODA238, ProductKODA249});
     const PlugIn stays("zelkoda");
     MachineFault::sweep([&](MachineFault& fault) {
+        fault.spareOtherThreads();
         fault.arm();
         const OpenDevice device("zelkoda", rack.fused, ModeWrite);
         if (device.result != Success) {

@@ -32,10 +32,10 @@ public:
     }
     ~Rack() { std::ranges::for_each(m_controls, TDaqCtrlBase_Dispose); }
 
-    DaqCtrlBaseImpl* open(ControlKindBit kind)
+    DaqCtrlBaseImpl* open(ControlKindBit kind, AccessMode mode = ModeWrite)
     {
         const DeviceInformation device = {
-            .DeviceNumber = fused, .DeviceMode = ModeWrite, .ModuleIndex = 0, .Description = {}};
+            .DeviceNumber = fused, .DeviceMode = mode, .ModuleIndex = 0, .Description = {}};
         DaqCtrlBaseImpl* const control = m_controls.emplace_back(TDaqCtrlBase_Create(kind));
         EXPECT_EQ(TDaqCtrlBase_setSelectedDevice(control, &device), Success);
         return control;

@@ -15,7 +15,9 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <optional>
 #include <string>
+#include <thread>
 
 #include <gtest/gtest.h>
 
@@ -50,6 +52,8 @@ public:
 
     void arm() { m_armed = true; }
     void disarm() { m_armed = false; }
+    // For scenes with threads that wait for events all the time. Before these begin.
+    void spareOtherThreads() { m_onlyThread = std::this_thread::get_id(); }
 
     Call failed() const { return m_failed; }
     uint32_t request() const { return m_request; } // that failed, if it was one
@@ -120,7 +124,10 @@ private:
     static bool fails(Call call, uint32_t request = 0)
     {
         MachineFault* const fault = s_current;
-        if (!fault || !fault->m_armed || fault->m_failed != None || fault->m_callsBefore-- != 0) {
+        if (!fault || (fault->m_onlyThread && fault->m_onlyThread != std::this_thread::get_id())) {
+            return false;
+        }
+        if (!fault->m_armed || fault->m_failed != None || fault->m_callsBefore-- != 0) {
             return false;
         }
         fault->m_failed = call;
@@ -133,6 +140,7 @@ private:
     inline static MachineFault* s_current = nullptr;
 
     uint32_t m_callsBefore;
+    std::optional<std::thread::id> m_onlyThread;
     bool m_armed = false;
     Call m_failed = None;
     uint32_t m_request = 0;

@@ -37,6 +37,10 @@ ErrorCode BufferedFunction::getData(uint32_t& count, void* raw, double* scaled, 
     if (ErrorCode refusal = checkScans(count, target)) {
         return refusal;
     }
+    if (childrenLag()) {
+        count = 0;
+        return Success;
+    }
     const uint32_t wanted = std::min(std::exchange(count, 0) / m_width, ringScans());
     uint32_t least = wanted;
     uint32_t most = 0;

@@ -46,6 +46,15 @@ void BufferedFunction::watchEvents()
     m_monitor.start();
 }
 
+void BufferedFunction::signalEnd() const
+{
+    for (const Event event : {TransferStopped, OutputStopped}) {
+        if (m_events[event]) {
+            SetEvent(m_events[event].get());
+        }
+    }
+}
+
 // On the monitor's thread.
 void BufferedFunction::notify(EventId id, uint32_t participant)
 {
@@ -69,10 +78,11 @@ EventStatus BufferedFunction::statusOf(const Participant& participant, EventId i
 EventStatus BufferedFunction::progress(EventId id) const
 {
     EventStatus merged = {sizeof merged, {}};
-    if (!prepared()) {
+    auto& all = merged.AiDataReady;
+    if (!prepared() || (childrenLag() && !m_spec.isOutput())) {
+        all.Stopped = m_start == Start::CalledOff;
         return merged;
     }
-    auto& all = merged.AiDataReady;
     uint32_t scans = UINT32_MAX / m_width;
     all.Stopped = 1;
     all.RecordCount = UINT32_MAX;
@@ -85,6 +95,15 @@ EventStatus BufferedFunction::progress(EventId id) const
     }
     all.DataCount = scans * m_width;
     return merged;
+}
+
+bool BufferedFunction::outputHasEnded(EventId id) const
+{
+    if (childrenLag()) {
+        return m_start == Start::CalledOff;
+    }
+    const auto hasEnded = [&](const Participant& each) { return statusOf(each, id).General.lParam != 0; };
+    return prepared() && std::ranges::all_of(m_participants, hasEnded);
 }
 
 ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status) const
@@ -104,8 +123,7 @@ ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status) const
     } else if (event == Data) {
         status.General = progress(id).General;
     } else {
-        const auto hasEnded = [&](const Participant& each) { return statusOf(each, id).General.lParam != 0; };
-        word = prepared() && std::ranges::all_of(m_participants, hasEnded);
+        word = outputHasEnded(id);
     }
     return Success;
 }

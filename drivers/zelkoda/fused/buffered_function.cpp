@@ -32,8 +32,12 @@ ErrorCode BufferedFunction::prepare(uint32_t& count, void*& buffer)
         return ErrorFuncBusy;
     }
     m_askedCount = count;
-    m_group.withdraw(*this);
-    return prepareChildren(count, buffer);
+    m_start = Start::NotAsked;
+    const ErrorCode result = prepareChildren(count, buffer);
+    if (m_spec.keepsRate && prepared()) {
+        m_group.shareRate(*this, m_rate); // the scan may have changed it, and the clock may be another's
+    }
+    return result;
 }
 
 ErrorCode BufferedFunction::checkPrepared() const
@@ -55,7 +59,8 @@ ErrorCode BufferedFunction::start(bool endless)
         return refusal;
     }
     m_endless = endless;
-    return m_group.start(*this);
+    m_start = Start::Waiting;
+    return m_group.start();
 }
 
 // It cannot wait for the end: the run may not begin before other functions are started too.
@@ -72,16 +77,17 @@ ErrorCode BufferedFunction::stop(uint32_t action)
     if (ErrorCode refusal = checkPrepared()) {
         return refusal;
     }
-    m_group.stop(action);
-    return Success;
+    return m_group.stop(action);
 }
 
 ErrorCode BufferedFunction::release()
 {
-    if (ErrorCode refusal = stop()) {
+    if (ErrorCode refusal = checkPrepared()) {
         return refusal;
     }
+    m_group.stop(StopAtOnce);
     releaseChildren();
+    m_start = Start::NotAsked;
     return Success;
 }
 
@@ -91,7 +97,7 @@ ErrorCode BufferedFunction::startChildren()
     if (running()) {
         return ErrorFuncBusy;
     }
-    m_monitor.Stop(); // so that nothing of the last run counts for this one
+    m_monitor.stop(); // so that nothing of the last run counts for this one
     std::ranges::fill(m_signalled, 0);
     m_monitor.start();
     for (const Participant& participant : m_participants | std::views::reverse) {
@@ -99,16 +105,26 @@ ErrorCode BufferedFunction::startChildren()
             return result;
         }
     }
+    m_start = Start::Done;
     return Success;
 }
 
-void BufferedFunction::stopChildren(uint32_t action)
+// Children that were never started tell of no end, so a program that waits for one hears it from us.
+ErrorCode BufferedFunction::stopChildren(uint32_t action)
 {
+    ErrorCode first = Success;
     for (const Participant& participant : m_participants) {
         if (stateOf(participant.child) == Running) {
-            m_spec.calls.stop(participant.child, action);
+            keepFirst(first, m_spec.calls.stop(participant.child, action));
         }
     }
+    if (m_start == Start::Waiting) {
+        m_start = Start::CalledOff;
+        signalEnd();
+    } else if (m_start == Start::Done) {
+        m_start = Start::NotAsked;
+    }
+    return first;
 }
 
 } // namespace KodaFused

@@ -42,6 +42,8 @@ public:
     ModuleType type() const { return m_spec.type; }
     bool hasChildren() const { return !m_children.empty(); }
     bool prepared() const { return !m_participants.empty(); }
+    bool asked() const { return m_start == Start::Waiting || m_start == Start::Done; } // since the last stop
+    bool waits() const { return m_start == Start::Waiting; }
 
     // Takes over what another function was set to.
     void adoptRate(double rate);
@@ -49,11 +51,19 @@ public:
 
     ErrorCode catchUp(); // with a renewal that was put off
     ErrorCode startChildren();
-    void stopChildren(uint32_t action);
+    ErrorCode stopChildren(uint32_t action);
 
 private:
     // Counted from the first one's id. Inputs have four.
     enum Event : uint32_t { Data, DataLost, CacheFault, TransferStopped, OutputStopped, MostEvents };
+
+    // What has become of the program's last request to start.
+    enum class Start {
+        NotAsked,
+        Waiting,   // for the other functions
+        Done,      // whether the children still run or not
+        CalledOff, // by a stop, while it waited
+    };
 
     struct Participant {
         const Child& child;
@@ -94,7 +104,7 @@ private:
     void tellScan(const Participant& participant) const;
     void tellTrigger(const Child& child, uint32_t trigger) const;
     SignalDrop childSource(const Child& child, uint32_t trigger) const;
-    void route() const;
+    void routeSignals() const;
     void releaseChildren();
     uint32_t ringScans() const; // that the shortest ring holds
 
@@ -103,6 +113,8 @@ private:
     ErrorCode checkStartable() const;
     ControlState stateOf(const Child& child) const { return ControlState(m_spec.calls.state(child)); }
     bool anyChildIs(ControlState state) const;
+    // The program's run has not reached the children: what they have to tell is of the one before.
+    bool childrenLag() const { return m_start == Start::Waiting || m_start == Start::CalledOff; }
 
     // buffered_data.cpp
     ErrorCode checkScans(uint32_t& count, const void* data) const;
@@ -114,7 +126,9 @@ private:
     EventStatus statusOf(const Participant& participant, EventId id) const;
     EventStatus progress(EventId id) const;
     void acknowledge(uint32_t scans, EventStatus& status) const;
+    bool outputHasEnded(EventId id) const;
     void watchEvents();
+    void signalEnd() const;
     void notify(EventId id, uint32_t participant);
 
     const FunctionSpec& m_spec;
@@ -134,12 +148,13 @@ private:
     uint32_t m_askedCount = 0;
     uint64_t m_filledScans = 0; // of an output
     bool m_outdated = false;    // its renewal was put off
+    Start m_start = Start::NotAsked;
     bool m_endless = false;
     std::vector<uint8_t> m_work; // one participant's samples on their way
 
     OwnEvent m_events[MostEvents];
     uint64_t m_signalled[MostEvents] = {}; // a bit for each participant
-    DaqEventMonitor m_monitor;
+    EventMonitor m_monitor;
 };
 
 } // namespace KodaFused

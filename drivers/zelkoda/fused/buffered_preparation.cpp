@@ -52,7 +52,7 @@ ErrorCode BufferedFunction::prepareChildren(uint32_t& count, void*& buffer)
         buffer = m_participants.back().ring;
     }
     watchEvents();
-    route();
+    routeSignals();
     return Success;
 }
 
@@ -101,6 +101,7 @@ uint32_t BufferedFunction::ringScans() const
 void BufferedFunction::fitRateToScan()
 {
     m_rate = m_askedRate;
+    double limit = HUGE_VAL;
     for (const Participant& participant : m_participants) {
         DaqModule& module = *participant.child.module;
         const auto method = ask<SamplingMethod>(module, CFG_FeatureChannelScanMethod);
@@ -108,10 +109,11 @@ void BufferedFunction::fitRateToScan()
             continue;
         }
         if (const auto range = ask<MathInterval>(module, m_spec.clock.range)) {
-            m_rate = fmin(fmax(m_rate, range->Min / participant.width), range->Max / participant.width);
+            m_rate = fmax(m_rate, range->Min / participant.width);
+            limit = fmin(limit, range->Max / participant.width);
         }
     }
-    m_chassis.fitRate(m_rate);
+    m_chassis.fitRate(m_rate, limit);
     tellAll(m_children, m_spec.side, m_spec.clock.rate, m_rate, 0);
 }
 
@@ -165,26 +167,26 @@ SignalDrop BufferedFunction::childSource(const Child& child, uint32_t trigger) c
     return offered[0] != SignalNone ? offered[0] : offered[1];
 }
 
-void BufferedFunction::route() const
+void BufferedFunction::routeSignals() const
 {
     const auto first =
         std::ranges::find_if(m_children, [&](auto& child) { return child.items(m_spec.side); });
     if (const auto clock = ask<SignalDrop>(*first->module, m_spec.clock.source)) {
-        m_chassis.RepSourceUpdate(SignalTimeBase, *clock);
-        m_chassis.RepSourceUpdate(SignalConvertClock, *clock);
+        m_chassis.route(SignalTimeBase, *clock);
+        m_chassis.route(SignalConvertClock, *clock);
     }
     for (const Trigger& trigger : m_triggers) {
         const bool starts = trigger.fields[Action] == TriggerStarts;
         if (const auto source = SignalDrop(trigger.fields[Source]); source != SignalNone) {
-            m_chassis.RepSourceUpdate(starts ? SignalStartTrigger : SignalStopTrigger, source);
+            m_chassis.route(starts ? SignalStartTrigger : SignalStopTrigger, source);
         }
     }
-    m_chassis.RepSourceUpdate(SignalStart, SignalNone);
+    m_chassis.route(SignalStart, SignalNone);
 }
 
 void BufferedFunction::releaseChildren()
 {
-    m_monitor.Stop();
+    m_monitor.stop();
     m_monitor.forget();
     for (const Participant& participant : m_participants) {
         m_spec.calls.release(participant.child);
@@ -243,7 +245,7 @@ ErrorCode BufferedFunction::refillRings()
         acknowledge(scans, status);
     }
     acknowledge(uint32_t(m_filledScans % scans), status);
-    route();
+    routeSignals();
     return Success;
 }
 

@@ -49,8 +49,7 @@ std::optional<ErrorCode> BufferedFunction::clockProperty(const PropertyAccess& a
     }
     if (access.id == ids.range) {
         constexpr MathInterval kNoRange = {IntervalClosed, 0, 0};
-        return access.reads() ? access.answer(m_chassis.ClockRangeQuery().value_or(kNoRange))
-                              : ErrorPropReadOnly;
+        return access.reads() ? access.answer(m_chassis.commonRates().value_or(kNoRange)) : ErrorPropReadOnly;
     }
     return std::nullopt;
 }
@@ -134,7 +133,7 @@ ErrorCode BufferedFunction::agreeOnRate(double& rate, uint32_t flags) const
         for (const double taken : answersOf<double>(m_children, m_spec.clock.rate)) {
             lowest = fmin(lowest, taken);
         }
-        m_chassis.fitRate(lowest);
+        m_chassis.fitRate(lowest, lowest);
         if (!(lowest < rate)) {
             return result;
         }
@@ -186,8 +185,7 @@ std::optional<ErrorCode> BufferedFunction::triggerProperty(const PropertyAccess&
         }
     }
     if (access.id == ids.sources) {
-        return access.reads() ? answerList(access, m_chassis.TriggerSourcesQuery(trigger))
-                              : ErrorPropReadOnly;
+        return access.reads() ? answerList(access, m_chassis.triggerSources(trigger)) : ErrorPropReadOnly;
     }
     if (access.id == ids.level) {
         return plainProperty(access, m_triggers[trigger].level);
@@ -221,7 +219,7 @@ ErrorCode BufferedFunction::setField(uint32_t trigger, TriggerField field, uint3
 {
     bool offered = true;
     if (field == Source) {
-        const std::vector<SignalDrop> sources = m_chassis.TriggerSourcesQuery(trigger);
+        const std::vector<SignalDrop> sources = m_chassis.triggerSources(trigger);
         if (sources.empty()) {
             return ErrorPropNotSpted;
         }

@@ -17,7 +17,7 @@ DaqModule* moduleOf(DaqDevModule& child, ModuleType type)
 ErrorCode Chassis::open(int32_t fusedDevice, AccessMode mode)
 {
     m_mode = mode;
-    std::vector<int32_t> numbers = fused_dev_param_parse(fusedDevice);
+    std::vector<int32_t> numbers = childrenOf(fusedDevice);
     if (numbers.empty()) {
         return ErrorConfigDataLost;
     }
@@ -93,8 +93,8 @@ ErrorCode Chassis::shareStart()
     }
     m_masterStart = ask<SignalDrop>(master(), *start).value_or(m_masterStart);
     if (writable()) {
-        RepSourceUpdate(SignalStart, m_masterStart);
-        RepSourceUpdate(SignalTimeBase, SignalInternalClock);
+        route(SignalStart, m_masterStart);
+        route(SignalTimeBase, SignalInternalClock);
     }
     return Success;
 }

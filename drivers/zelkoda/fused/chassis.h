@@ -3,6 +3,8 @@
 #ifndef KODA_FUSED_CHASSIS_H
 #define KODA_FUSED_CHASSIS_H
 
+#include <math.h>
+
 #include <memory>
 #include <mutex>
 
@@ -51,18 +53,19 @@ public:
     bool isMaster(ModuleType type) const;
 
     // The rates that all children take; none when no child tells its own.
-    std::optional<MathInterval> ClockRangeQuery() const;
-    // Makes it one of these, and one that the modules with fixed rates have.
-    ErrorCode fitRate(double& rate) const;
+    std::optional<MathInterval> commonRates() const;
+    // Makes it one of these, and one that the modules with fixed rates have. A scan may set a `limit` below
+    // the highest.
+    ErrorCode fitRate(double& rate, double limit = HUGE_VAL) const;
     // Removes those that this mix of modules cannot follow.
     void fitClockSources(std::vector<SignalDrop>& sources) const;
 
     // Those of all children, with their items by fused numbers.
-    std::vector<SignalDrop> TriggerSourcesQuery(uint32_t trigger) const;
+    std::vector<SignalDrop> triggerSources(uint32_t trigger) const;
     std::optional<ItemSignal> itemOf(SignalDrop source) const; // none for other signals
 
     // Feeds the endpoint of every child that has it.
-    void RepSourceUpdate(SignalDrop endpoint, SignalDrop source) const;
+    void route(SignalDrop endpoint, SignalDrop source) const;
 
 private:
     ErrorCode addAnalog(const Slot& slot, ModuleType type, Children& children);

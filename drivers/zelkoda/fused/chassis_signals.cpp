@@ -82,7 +82,7 @@ double settleRate(DaqModule& inputs, double rate, double highest)
 // ---------------------------------------------------------------------------------------------
 // Clock
 
-std::optional<MathInterval> Chassis::ClockRangeQuery() const
+std::optional<MathInterval> Chassis::commonRates() const
 {
     std::vector<MathInterval> ranges;
     for (const auto& [type, id] : kRateRanges) {
@@ -92,12 +92,12 @@ std::optional<MathInterval> Chassis::ClockRangeQuery() const
     return intersect(ranges);
 }
 
-ErrorCode Chassis::fitRate(double& rate) const
+ErrorCode Chassis::fitRate(double& rate, double limit) const
 {
-    const std::optional<MathInterval> range = ClockRangeQuery();
-    const bool limits = range && range->Min <= range->Max;
-    const double lowest = limits ? range->Min : -HUGE_VAL;
-    const double highest = limits ? range->Max : HUGE_VAL;
+    const std::optional<MathInterval> range = commonRates();
+    const bool hasRange = range && range->Min <= range->Max;
+    const double lowest = hasRange ? range->Min : -HUGE_VAL;
+    const double highest = hasRange ? fmin(range->Max, limit) : limit;
     const bool inRange = rate >= lowest && rate <= highest;
     rate = fmin(fmax(rate, lowest), highest);
     for (const ProductId product : {ProductKODA214, ProductKODA268}) {
@@ -121,7 +121,7 @@ void Chassis::fitClockSources(std::vector<SignalDrop>& sources) const
 // ---------------------------------------------------------------------------------------------
 // Triggers
 
-std::vector<SignalDrop> Chassis::TriggerSourcesQuery(uint32_t trigger) const
+std::vector<SignalDrop> Chassis::triggerSources(uint32_t trigger) const
 {
     std::vector<SignalDrop> sources;
     for (const SourceList& list : kSourceLists) {
@@ -162,7 +162,7 @@ std::optional<PropertyId> sourceProperty(DaqDevModule& child, SignalDrop endpoin
 }
 
 // A child that does not take the source keeps the one that it has.
-void Chassis::RepSourceUpdate(SignalDrop endpoint, SignalDrop source) const
+void Chassis::route(SignalDrop endpoint, SignalDrop source) const
 {
     const SignalDrop line = lineFor(endpoint, source);
     for (const Slot& slot : m_slots) {

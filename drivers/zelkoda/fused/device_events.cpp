@@ -1,6 +1,17 @@
 #include "drivers/zelkoda/fused/device_events.h"
 
+#include <utility>
+
 namespace KodaFused {
+
+namespace {
+
+// A child's removal or return wakes just one of those who wait for it, and a process can have a fused device
+// open twice, for reading and for writing. So whoever hears it tells the other.
+std::mutex listLock;
+DeviceEvents* firstInList = nullptr;
+
+} // namespace
 
 DeviceEvents::DeviceEvents(int32_t deviceNumber, const Chassis& chassis, std::function<void()> onRemoval)
     : m_deviceNumber(deviceNumber)
@@ -10,6 +21,11 @@ DeviceEvents::DeviceEvents(int32_t deviceNumber, const Chassis& chassis, std::fu
     for (const Chassis::Slot& slot : chassis.slots()) {
         m_children.push_back(slot.device.get());
     }
+    if (chassis.writable()) {
+        watch({EvtDeviceRemoved, EvtDeviceReconnected});
+    }
+    const std::lock_guard hold(listLock);
+    m_next = std::exchange(firstInList, this);
 }
 
 ErrorCode DeviceEvents::handle(EventId id, HANDLE& handle)
@@ -18,31 +34,64 @@ ErrorCode DeviceEvents::handle(EventId id, HANDLE& handle)
     if (uint32_t(id) >= std::size(m_events)) {
         return ErrorEventNotSpted;
     }
-    const std::lock_guard hold(m_lock);
+    if (id == EvtPropertyChanged) {
+        watch({id});
+    } else {
+        watch({EvtDeviceRemoved, EvtDeviceReconnected}); // it takes both to know who is missing
+    }
+    const std::lock_guard hold(listLock);
     OwnEvent& event = m_events[id];
     if (!event) {
         event = id == EvtPropertyChanged
                     ? makeEvent()
                     : OwnEvent(DeviceCreatePnpEvent(uint32_t(id), ProductKODAFused, m_deviceNumber));
     }
-    if (!event) {
-        return ErrorMemoryNotEnough;
-    }
-    m_monitor.Stop();
-    m_monitor.watch(id, m_children);
-    m_monitor.start();
     handle = event.get();
-    return Success;
+    return handle ? Success : ErrorMemoryNotEnough;
+}
+
+void DeviceEvents::watch(std::initializer_list<EventId> ids)
+{
+    const std::lock_guard hold(m_monitorLock);
+    m_monitor.stop();
+    for (const EventId id : ids) {
+        m_monitor.watch(id, m_children);
+    }
+    m_monitor.start();
 }
 
 void DeviceEvents::stop()
 {
-    const std::lock_guard hold(m_lock);
-    m_monitor.Stop();
+    const std::lock_guard holdMonitor(m_monitorLock);
+    m_monitor.stop();
     m_monitor.forget();
+    const std::lock_guard holdList(listLock);
+    for (DeviceEvents** link = &firstInList; *link; link = &(*link)->m_next) {
+        if (*link == this) {
+            *link = m_next;
+            break;
+        }
+    }
 }
 
+// Both objects have the same events for removal and return, since these go by a name.
 void DeviceEvents::notify(EventId id, uint32_t child)
+{
+    const std::lock_guard hold(listLock);
+    HANDLE event = nullptr;
+    for (DeviceEvents* each = firstInList; each; each = each->m_next) {
+        const bool concerned =
+            id == EvtPropertyChanged ? each == this : each->m_deviceNumber == m_deviceNumber;
+        if (const HANDLE own = concerned ? each->follow(id, child) : nullptr) {
+            event = own;
+        }
+    }
+    if (event) {
+        SetEvent(event);
+    }
+}
+
+HANDLE DeviceEvents::follow(EventId id, uint32_t child)
 {
     if (id == EvtDeviceRemoved) {
         m_missing.insert(child);
@@ -50,9 +99,7 @@ void DeviceEvents::notify(EventId id, uint32_t child)
     } else if (id == EvtDeviceReconnected) {
         m_missing.erase(child);
     }
-    if (id != EvtDeviceReconnected || m_missing.empty()) {
-        SetEvent(m_events[id].get());
-    }
+    return id != EvtDeviceReconnected || m_missing.empty() ? m_events[id].get() : nullptr;
 }
 
 } // namespace KodaFused

@@ -9,26 +9,34 @@
 
 namespace KodaFused {
 
-// `onRemoval` runs on its thread and may take the device's lock, so nobody who holds that calls these.
+// `onRemoval` runs on a monitor's thread and may take the device's lock, so nobody who holds that calls
+// these.
 class DeviceEvents {
 public:
+    // A writer watches its children from the beginning, since it must stop their runs whether a program
+    // listens or not. A reader does from the first request on.
     DeviceEvents(int32_t deviceNumber, const Chassis& chassis, std::function<void()> onRemoval);
+    ~DeviceEvents() { stop(); }
 
-    // The children are watched from the first request on.
     ErrorCode handle(EventId id, HANDLE& handle);
     void stop();
 
 private:
+    void watch(std::initializer_list<EventId> ids);
     void notify(EventId id, uint32_t child);
+    HANDLE follow(EventId id, uint32_t child); // answers the event to set, if any
 
     const int32_t m_deviceNumber;
     const std::function<void()> m_onRemoval;
     std::vector<DaqModule*> m_children;
 
-    std::mutex m_lock; // for callers
+    // Guarded by the lock of the list in which all objects of this class stand
+    DeviceEvents* m_next = nullptr;
     OwnEvent m_events[EvtPropertyChanged + 1];
     std::set<uint32_t> m_missing;
-    DaqEventMonitor m_monitor;
+
+    std::mutex m_monitorLock;
+    EventMonitor m_monitor;
 };
 
 } // namespace KodaFused

@@ -13,12 +13,12 @@ OwnEvent makeEvent()
     return OwnEvent(CreateEvent(nullptr, false, false, nullptr));
 }
 
-DaqEventMonitor::DaqEventMonitor(Notify notify)
+EventMonitor::EventMonitor(Notify notify)
     : m_notify(std::move(notify))
 {
 }
 
-void DaqEventMonitor::watch(EventId id, std::span<DaqModule* const> children)
+void EventMonitor::watch(EventId id, std::span<DaqModule* const> children)
 {
     size_t inWait = 1 + children.size();
     for (const auto& [other, handles] : m_watched) {
@@ -36,7 +36,7 @@ void DaqEventMonitor::watch(EventId id, std::span<DaqModule* const> children)
     m_watched[id] = std::move(handles);
 }
 
-void DaqEventMonitor::skipPast() const
+void EventMonitor::skipPast() const
 {
     for (const auto& [id, handles] : m_watched) {
         for (const HANDLE handle : handles) {
@@ -45,7 +45,7 @@ void DaqEventMonitor::skipPast() const
     }
 }
 
-void DaqEventMonitor::start()
+void EventMonitor::start()
 {
     if (m_watched.empty()) {
         return;
@@ -58,7 +58,7 @@ void DaqEventMonitor::start()
     }
 }
 
-void DaqEventMonitor::Stop()
+void EventMonitor::stop()
 {
     m_thread.askToStop();
     if (m_thread.running()) {
@@ -76,7 +76,7 @@ void DaqEventMonitor::Stop()
 
 // Of events that come together, those with lower ids are told first: a removal before the return, the last
 // data before the stop.
-void DaqEventMonitor::run() const
+void EventMonitor::run() const
 {
     std::vector<HANDLE> events;
     std::vector<std::pair<EventId, uint32_t>> senders;

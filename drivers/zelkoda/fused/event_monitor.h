@@ -20,12 +20,12 @@ using OwnEvent = std::unique_ptr<void, EventCloser>;
 OwnEvent makeEvent(); // null when that fails
 
 // It has no lock. The owner changes what is watched, and what `notify` uses, only while it is stopped.
-class DaqEventMonitor {
+class EventMonitor {
 public:
     using Notify = std::function<void(EventId id, uint32_t child)>;
 
-    explicit DaqEventMonitor(Notify notify);
-    ~DaqEventMonitor() { Stop(); }
+    explicit EventMonitor(Notify notify);
+    ~EventMonitor() { stop(); }
 
     // In place of what was watched for this event. Nothing changes when a child refuses its handle, or when
     // one wait cannot take them all.
@@ -36,7 +36,7 @@ public:
 
     void start();
     // When it returns, the owner has been told of all that was signalled before.
-    void Stop();
+    void stop();
 
 private:
     void run() const;

@@ -20,22 +20,20 @@ FunctionGroup::FunctionGroup(const Chassis& chassis)
 }
 
 // A function that was started is left alone when another asks later, whether it runs or has ended.
-ErrorCode FunctionGroup::start(BufferedFunction& asking)
+ErrorCode FunctionGroup::start()
 {
-    m_asked.insert(&asking);
-    m_due.insert(&asking);
     for (const BufferedFunction* function : m_all) {
-        if (function->prepared() && !m_asked.contains(function)) {
+        if (function->prepared() && !function->asked()) {
             return Success;
         }
     }
     for (BufferedFunction* function : m_all) {
-        if (ErrorCode result = m_due.contains(function) ? function->catchUp() : Success) {
+        if (ErrorCode result = function->waits() ? function->catchUp() : Success) {
             return result;
         }
     }
     for (BufferedFunction* function : m_byStart) {
-        const bool due = m_due.erase(function) != 0 && function->prepared();
+        const bool due = function->waits() && function->prepared();
         if (ErrorCode result = due ? function->startChildren() : Success) {
             return result;
         }
@@ -43,23 +41,18 @@ ErrorCode FunctionGroup::start(BufferedFunction& asking)
     return Success;
 }
 
-void FunctionGroup::withdraw(BufferedFunction& function)
+// A second stop does nothing, unless the first has failed: an output may still be playing to its end.
+ErrorCode FunctionGroup::stop(uint32_t action)
 {
-    m_asked.erase(&function);
-    m_due.erase(&function);
-}
-
-// A second stop does nothing: an output may still be playing to its end.
-void FunctionGroup::stop(uint32_t action)
-{
-    if (m_asked.empty()) {
-        return;
+    if (!m_stopFailed && std::ranges::none_of(m_all, &BufferedFunction::asked)) {
+        return Success;
     }
-    m_asked.clear();
-    m_due.clear();
+    ErrorCode first = Success;
     for (BufferedFunction* function : m_byStop) {
-        function->stopChildren(action);
+        keepFirst(first, function->stopChildren(action));
     }
+    m_stopFailed = ZelFailed(first);
+    return first;
 }
 
 void FunctionGroup::release()

@@ -3,8 +3,6 @@
 #ifndef KODA_FUSED_FUNCTION_GROUP_H
 #define KODA_FUSED_FUNCTION_GROUP_H
 
-#include <set>
-
 #include "drivers/zelkoda/fused/buffered_function.h"
 
 namespace KodaFused {
@@ -19,21 +17,19 @@ public:
     BufferedFunction digitalOutput;
 
     // The children start when every prepared function has asked for it.
-    ErrorCode start(BufferedFunction& asking);
-    void withdraw(BufferedFunction& function); // it has not asked
+    ErrorCode start();
     // All functions; `action` is for the outputs.
-    void stop(uint32_t action);
+    ErrorCode stop(uint32_t action);
     void release();
 
     void shareRate(const BufferedFunction& from, double rate);
     void shareTrigger(const BufferedFunction& from, uint32_t trigger, TriggerField field, uint32_t value);
 
 private:
-    std::vector<BufferedFunction*> m_all;      // that have children
-    std::vector<BufferedFunction*> m_byStart;  // the master's last
-    std::vector<BufferedFunction*> m_byStop;   // the master's first
-    std::set<const BufferedFunction*> m_asked; // since the last stop
-    std::set<const BufferedFunction*> m_due;   // and not started yet
+    std::vector<BufferedFunction*> m_all;     // that have children
+    std::vector<BufferedFunction*> m_byStart; // the master's last
+    std::vector<BufferedFunction*> m_byStop;  // the master's first
+    bool m_stopFailed = false;
 };
 
 } // namespace KodaFused

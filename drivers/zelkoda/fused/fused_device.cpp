@@ -10,9 +10,9 @@ namespace {
 
 constexpr uint32_t kEndpoints = 8;
 
-class DaqDevImpl final : public DaqDevModule {
+class FusedDevice final : public DaqDevModule {
 public:
-    DaqDevImpl(int32_t number, std::unique_ptr<Chassis> chassis);
+    FusedDevice(int32_t number, std::unique_ptr<Chassis> chassis);
 
     int32_t getNumber() override { return m_number; }
     AccessMode getMode() override { return m_chassis->mode(); }
@@ -39,7 +39,7 @@ private:
     DeviceEvents m_events;
 };
 
-DaqDevImpl::DaqDevImpl(int32_t number, std::unique_ptr<Chassis> chassis)
+FusedDevice::FusedDevice(int32_t number, std::unique_ptr<Chassis> chassis)
     : m_number(number)
     , m_chassis(std::move(chassis))
     , m_functions(*m_chassis)
@@ -49,19 +49,19 @@ DaqDevImpl::DaqDevImpl(int32_t number, std::unique_ptr<Chassis> chassis)
 {
 }
 
-void DaqDevImpl::Close()
+void FusedDevice::Close()
 {
     m_events.stop();
     m_chassis->operate([&] { m_functions.release(); });
     delete this;
 }
 
-void DaqDevImpl::stopFunctions()
+void FusedDevice::stopFunctions()
 {
     m_chassis->operate([&] { m_functions.stop(StopAtOnce); });
 }
 
-ErrorCode DaqDevImpl::GetModule(ModuleType type, uint32_t index, DaqModule*& module)
+ErrorCode FusedDevice::GetModule(ModuleType type, uint32_t index, DaqModule*& module)
 {
     if (index != 0) {
         return ErrorFuncNotSpted;
@@ -75,7 +75,7 @@ ErrorCode DaqDevImpl::GetModule(ModuleType type, uint32_t index, DaqModule*& mod
     return module ? Success : ErrorFuncNotSpted;
 }
 
-ErrorCode DaqDevImpl::Refresh()
+ErrorCode FusedDevice::Refresh()
 {
     return m_chassis->operate([&] {
         for (const Chassis::Slot& slot : m_chassis->slots()) {
@@ -86,7 +86,7 @@ ErrorCode DaqDevImpl::Refresh()
 }
 
 // The children give up their rings, so the functions must not go on using them.
-ErrorCode DaqDevImpl::Reset(uint32_t state)
+ErrorCode FusedDevice::Reset(uint32_t state)
 {
     return m_chassis->operate([&] {
         m_functions.release();
@@ -98,7 +98,7 @@ ErrorCode DaqDevImpl::Reset(uint32_t state)
     });
 }
 
-ErrorCode DaqDevImpl::OnDeviceStateChanged(int32_t state)
+ErrorCode FusedDevice::OnDeviceStateChanged(int32_t state)
 {
     return m_chassis->operate([&] {
         for (const Chassis::Slot& slot : m_chassis->slots()) {
@@ -108,22 +108,22 @@ ErrorCode DaqDevImpl::OnDeviceStateChanged(int32_t state)
     });
 }
 
-ErrorCode DaqDevImpl::EventGetHandle(EventId id, HANDLE& handle)
+ErrorCode FusedDevice::EventGetHandle(EventId id, HANDLE& handle)
 {
     return guarded([&] { return m_events.handle(id, handle); });
 }
 
-ErrorCode DaqDevImpl::EventGetStatus(EventId id, EventStatus&)
+ErrorCode FusedDevice::EventGetStatus(EventId id, EventStatus&)
 {
     return id == EvtPropertyChanged ? Success : ErrorEventNotSpted;
 }
 
-ErrorCode DaqDevImpl::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
+ErrorCode FusedDevice::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
 {
     return m_chassis->operate([&] { return property({id, size, buffer, flags}); });
 }
 
-ErrorCode DaqDevImpl::property(const PropertyAccess& access)
+ErrorCode FusedDevice::property(const PropertyAccess& access)
 {
     DaqDevModule& master = m_chassis->master();
     const auto passOn = [&] {
@@ -151,7 +151,7 @@ ErrorCode DaqDevImpl::property(const PropertyAccess& access)
     }
 }
 
-ErrorCode DaqDevImpl::description(const PropertyAccess& access) const
+ErrorCode FusedDevice::description(const PropertyAccess& access) const
 {
     auto* const text = static_cast<wchar_t*>(access.buffer);
     if (access.reads()) {
@@ -161,7 +161,7 @@ ErrorCode DaqDevImpl::description(const PropertyAccess& access) const
 }
 
 // The configuration database lists the fused device's own endpoints and their sources.
-ErrorCode DaqDevImpl::setSource(uint32_t endpoint, const PropertyAccess& access)
+ErrorCode FusedDevice::setSource(uint32_t endpoint, const PropertyAccess& access)
 {
     SignalDrop source;
     if (ErrorCode refusal = access.take(source)) {
@@ -176,20 +176,20 @@ ErrorCode DaqDevImpl::setSource(uint32_t endpoint, const PropertyAccess& access)
     if (endpoint >= endpoints.size()) {
         return ErrorPropNotSpted;
     }
-    m_chassis->RepSourceUpdate(endpoints[endpoint], source);
+    m_chassis->route(endpoints[endpoint], source);
     return Success;
 }
 
 } // namespace
 
-ErrorCode fused_dev_create(int32_t deviceNumber, AccessMode mode, DaqDevModule*& device)
+ErrorCode openFusedDevice(int32_t deviceNumber, AccessMode mode, DaqDevModule*& device)
 {
     device = nullptr;
     auto chassis = std::make_unique<Chassis>();
     if (ErrorCode result = chassis->open(deviceNumber, mode)) {
         return result;
     }
-    device = new DaqDevImpl(deviceNumber, std::move(chassis));
+    device = new FusedDevice(deviceNumber, std::move(chassis));
     return Success;
 }
 

@@ -145,9 +145,9 @@ constexpr MergeRow kProperties[] = {
 };
 // clang-format on
 
-class DaqAiImpl final : public FusedAnalogModule<DaqAiModule> {
+class FusedInputs final : public FusedAnalogModule<DaqAiModule> {
 public:
-    DaqAiImpl(Chassis& chassis, BufferedFunction& function)
+    FusedInputs(Chassis& chassis, BufferedFunction& function)
         : FusedAnalogModule(chassis, kProperties, {&function})
         , m_function(function)
     {
@@ -265,7 +265,7 @@ constexpr FunctionSpec kAnalogInputFunction = {
 
 std::shared_ptr<DaqModule> makeAnalogInput(Chassis& chassis, FunctionGroup& functions)
 {
-    return std::make_shared<DaqAiImpl>(chassis, functions.analogInput);
+    return std::make_shared<FusedInputs>(chassis, functions.analogInput);
 }
 
 } // namespace KodaFused

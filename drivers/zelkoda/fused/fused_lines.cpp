@@ -140,9 +140,9 @@ ErrorCode readSide(Side side, const Piece& piece, uint8_t* data)
     return (linesOf(piece.child).*read)(piece.start, portsOn(side, piece), data + piece.done);
 }
 
-class DaqDioImpl final : public FusedModule<DaqDioModule> {
+class FusedLines final : public FusedModule<DaqDioModule> {
 public:
-    DaqDioImpl(Chassis& chassis, BufferedFunction& input, BufferedFunction& output)
+    FusedLines(Chassis& chassis, BufferedFunction& input, BufferedFunction& output)
         : FusedModule(chassis, kProperties, {&input, &output})
         , m_input(input)
         , m_output(output)
@@ -336,7 +336,7 @@ constexpr FunctionSpec kDigitalOutputFunction = {
 
 std::shared_ptr<DaqModule> makeDigitalLines(Chassis& chassis, FunctionGroup& functions)
 {
-    return std::make_shared<DaqDioImpl>(chassis, functions.digitalInput, functions.digitalOutput);
+    return std::make_shared<FusedLines>(chassis, functions.digitalInput, functions.digitalOutput);
 }
 
 } // namespace KodaFused

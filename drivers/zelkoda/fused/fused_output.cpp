@@ -31,9 +31,9 @@ constexpr MergeRow kProperties[] = {
 };
 // clang-format on
 
-class DaqAoImpl final : public FusedAnalogModule<DaqAoModule> {
+class FusedOutputs final : public FusedAnalogModule<DaqAoModule> {
 public:
-    DaqAoImpl(Chassis& chassis, BufferedFunction& function)
+    FusedOutputs(Chassis& chassis, BufferedFunction& function)
         : FusedAnalogModule(chassis, kProperties, {&function})
         , m_function(function)
     {
@@ -139,7 +139,7 @@ constexpr FunctionSpec kAnalogOutputFunction = {
 
 std::shared_ptr<DaqModule> makeAnalogOutput(Chassis& chassis, FunctionGroup& functions)
 {
-    return std::make_shared<DaqAoImpl>(chassis, functions.analogOutput);
+    return std::make_shared<FusedOutputs>(chassis, functions.analogOutput);
 }
 
 } // namespace KodaFused

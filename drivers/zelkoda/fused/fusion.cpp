@@ -3,6 +3,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <mutex>
 #include <string>
 
 namespace KodaFused {
@@ -12,16 +13,18 @@ namespace {
 constexpr char kName[] = "KODA-Fused";
 constexpr uint32_t kListSize = 1024; // with its terminator
 
+std::mutex changeLock; // a child list is read, changed and written back
+
 // The children of a fused device have a group in common.
 enum Group : uint32_t { NoGroup = 0, With214 = 1, Without214 = 2, AnyGroup = With214 | Without214 };
 
-struct Fusionable {
+struct Fusable {
     ProductId product;
     uint32_t groups;
 };
 
 // clang-format off
-constexpr Fusionable s_fusionable[] = {
+constexpr Fusable kFusable[] = {
     {ProductKODA161, AnyGroup},
     {ProductKODA173, AnyGroup},
     {ProductKODA185, Without214},
@@ -41,8 +44,8 @@ ErrorCode narrowGroups(int32_t device, uint32_t& groups)
     if (ErrorCode result = QueryDeviceFieldI32DB(device, DFN_PRODID, &product)) {
         return result;
     }
-    const auto row = std::ranges::find(s_fusionable, ProductId(product), &Fusionable::product);
-    groups &= row != std::end(s_fusionable) ? row->groups : NoGroup;
+    const auto row = std::ranges::find(kFusable, ProductId(product), &Fusable::product);
+    groups &= row != std::end(kFusable) ? row->groups : NoGroup;
     return Success;
 }
 
@@ -71,7 +74,7 @@ ErrorCode readChildren(int32_t fusedDevice, std::vector<int32_t>& children)
     return Success;
 }
 
-std::string fused_dev_param_build(Devices children)
+std::string childListText(Devices children)
 {
     std::string text;
     for (const int32_t child : children) {
@@ -115,14 +118,14 @@ bool isFusedDevice(int32_t deviceNumber)
            product == ProductKODAFused;
 }
 
-std::vector<int32_t> fused_dev_param_parse(int32_t fusedDevice)
+std::vector<int32_t> childrenOf(int32_t fusedDevice)
 {
     std::vector<int32_t> children;
     readChildren(fusedDevice, children);
     return children;
 }
 
-ErrorCode device_fusionable_check(int32_t fusedDevice, Devices devices)
+ErrorCode checkFusable(int32_t fusedDevice, Devices devices)
 {
     if (devices.empty()) {
         return Success;
@@ -134,7 +137,7 @@ ErrorCode device_fusionable_check(int32_t fusedDevice, Devices devices)
         return result;
     }
     uint32_t groups = AnyGroup;
-    for (const int32_t child : isNew ? std::vector<int32_t>() : fused_dev_param_parse(fusedDevice)) {
+    for (const int32_t child : isNew ? std::vector<int32_t>() : childrenOf(fusedDevice)) {
         if (ErrorCode result = narrowGroups(child, groups)) {
             return result;
         }
@@ -157,8 +160,9 @@ ErrorCode device_fusionable_check(int32_t fusedDevice, Devices devices)
     return Success;
 }
 
-ErrorCode device_fuse(int32_t fusedDevice, Devices devices)
+ErrorCode fuse(int32_t fusedDevice, Devices devices)
 {
+    const std::lock_guard hold(changeLock);
     if (!isFusedDevice(fusedDevice)) {
         return ErrorDeviceNotFusionable;
     }
@@ -170,13 +174,13 @@ ErrorCode device_fuse(int32_t fusedDevice, Devices devices)
         return result;
     }
     const bool isNew = children.empty();
-    if (ErrorCode result = device_fusionable_check(isNew ? kNewDevice : fusedDevice, devices)) {
+    if (ErrorCode result = checkFusable(isNew ? kNewDevice : fusedDevice, devices)) {
         return result;
     }
     children.insert(children.end(), devices.begin(), devices.end());
     std::ranges::sort(children);
     children.erase(std::unique(children.begin(), children.end()), children.end());
-    if (ErrorCode result = writeFusionId(fusedDevice, fused_dev_param_build(children))) {
+    if (ErrorCode result = writeFusionId(fusedDevice, childListText(children))) {
         return result;
     }
     if (ErrorCode result = isNew ? describe(fusedDevice, devices.front()) : Success) {
@@ -190,11 +194,12 @@ ErrorCode device_fuse(int32_t fusedDevice, Devices devices)
     return Success;
 }
 
-ErrorCode device_defuse(int32_t fusedDevice, Devices devices, int32_t* remaining)
+ErrorCode defuse(int32_t fusedDevice, Devices devices, int32_t* remaining)
 {
     if (remaining) {
         *remaining = -1;
     }
+    const std::lock_guard hold(changeLock);
     if (!isFusedDevice(fusedDevice)) {
         return ErrorDeviceNotFusionable;
     }
@@ -209,7 +214,7 @@ ErrorCode device_defuse(int32_t fusedDevice, Devices devices, int32_t* remaining
             children.erase(child);
         }
     }
-    if (ErrorCode result = writeFusionId(fusedDevice, fused_dev_param_build(children))) {
+    if (ErrorCode result = writeFusionId(fusedDevice, childListText(children))) {
         return result;
     }
     if (remaining) {
@@ -218,7 +223,7 @@ ErrorCode device_defuse(int32_t fusedDevice, Devices devices, int32_t* remaining
     return Success;
 }
 
-ErrorCode fusion_device_children_get(int32_t fusedDevice, int32_t* count, int32_t* devices)
+ErrorCode listChildren(int32_t fusedDevice, int32_t* count, int32_t* devices)
 {
     if (!isFusedDevice(fusedDevice)) {
         return ErrorDeviceNotFusionable;
@@ -226,7 +231,7 @@ ErrorCode fusion_device_children_get(int32_t fusedDevice, int32_t* count, int32_
     if (!count || (*count > 0 && !devices)) {
         return ErrorBufferIsNull;
     }
-    const std::vector<int32_t> children = fused_dev_param_parse(fusedDevice);
+    const std::vector<int32_t> children = childrenOf(fusedDevice);
     const int32_t room = *count;
     *count = int32_t(children.size());
     if (room < *count) {
@@ -236,7 +241,7 @@ ErrorCode fusion_device_children_get(int32_t fusedDevice, int32_t* count, int32_
     return Success;
 }
 
-ErrorCode fused_device_info_get(DEVICE_HWINFO& record)
+ErrorCode identifyNewDevice(DEVICE_HWINFO& record)
 {
     record.DeviceNumber = uint32_t(kNewDevice);
     record.ProductId = ProductKODAFused;

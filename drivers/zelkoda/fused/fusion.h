@@ -27,16 +27,16 @@ using Devices = std::span<const int32_t>;
 
 bool isFusedDevice(int32_t deviceNumber);
 // The children's numbers, ascending; none when the list cannot be read.
-std::vector<int32_t> fused_dev_param_parse(int32_t fusedDevice);
+std::vector<int32_t> childrenOf(int32_t fusedDevice);
 
-ErrorCode device_fusionable_check(int32_t fusedDevice, Devices devices);
-ErrorCode device_fuse(int32_t fusedDevice, Devices devices);
+ErrorCode checkFusable(int32_t fusedDevice, Devices devices);
+ErrorCode fuse(int32_t fusedDevice, Devices devices);
 // `remaining` becomes the number of children left, or -1.
-ErrorCode device_defuse(int32_t fusedDevice, Devices devices, int32_t* remaining);
+ErrorCode defuse(int32_t fusedDevice, Devices devices, int32_t* remaining);
 // `count` is the room in `devices` on entry and the number of children on return.
-ErrorCode fusion_device_children_get(int32_t fusedDevice, int32_t* count, int32_t* devices);
+ErrorCode listChildren(int32_t fusedDevice, int32_t* count, int32_t* devices);
 // What the row of a new fused device begins with.
-ErrorCode fused_device_info_get(DEVICE_HWINFO& record);
+ErrorCode identifyNewDevice(DEVICE_HWINFO& record);
 
 } // namespace KodaFused
 
