@@ -180,6 +180,7 @@ TEST(FusedPlayback, GoesRoundItsRingsAndAsksForMore)
     Values first;
     Values second;
     SlowRack rack({ProductKODA249, ProductKODA249});
+    rack.slot(2).block.set(108, 700.0); // the rate of its own clock, which must not count
     DaqCtrlBaseImpl* const control = rack.playback({1, 4, 2, 3, 3, 2, 4, 1}, 2, true);
     rack.record(1, first);
     rack.record(2, second);
