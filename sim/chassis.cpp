@@ -2,6 +2,8 @@
 
 #include <math.h>
 
+#include <utility>
+
 #include "sim/card.h"
 #include "sim/machine_lock.h"
 #include "sim/modules/analog_input.h"
@@ -83,6 +85,9 @@ void Chassis::startClock(Run& run, uint64_t time)
         }
     }
     run.startTime = time;
+    for (Trigger& trigger : run.triggers) {
+        trigger.wasHigh = isHigh(run, trigger, 0);
+    }
     run.function.clockStarts(time, run.rate, double(int64_t(time - m_signalOrigin)) * 1e-6);
     if (std::ranges::count(run.triggers, TriggerStarts, &Trigger::action) == 0) {
         run.function.triggered(TriggerStarts, 0);
@@ -109,9 +114,9 @@ void Chassis::watch(Run& run)
     const auto due = uint64_t(double(m_clock.now() - *run.startTime) * run.rate / 1e6);
     for (; run.watchedTicks < due; run.watchedTicks++) {
         const uint64_t tick = run.watchedTicks + 1;
-        for (const Trigger& trigger : run.triggers) {
+        for (Trigger& trigger : run.triggers) {
             const bool high = isHigh(run, trigger, tick);
-            if (high != isHigh(run, trigger, tick - 1) && high == (trigger.edge == RisingEdge)) {
+            if (high != std::exchange(trigger.wasHigh, high) && high == (trigger.edge == RisingEdge)) {
                 pulse(ownLine(run.card, endpointOf(trigger.action)), trigger.action,
                       double(*run.startTime) + double(tick) * 1e6 / run.rate);
             }

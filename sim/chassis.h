@@ -65,6 +65,7 @@ private:
         ActiveSignal edge;
         uint32_t delay; // scans
         double level;
+        bool wasHigh = false; // its source, at the last tick
     };
 
     struct Run {

@@ -15,6 +15,10 @@ namespace {
 constexpr uint32_t kMarks = 4096;
 constexpr uint32_t kMark = 0x100;
 
+// Words of a trigger
+constexpr uint32_t kAction = 0;
+constexpr uint32_t kEdge = 8;
+
 // What a driver finds in a block that nobody has written yet.
 constexpr double kFirstRate = 1000;
 constexpr uint32_t kFirstSectionLength = 1024;
@@ -50,6 +54,12 @@ void ClockedInput::powerUp()
     preset(layout.rate, kFirstRate);
     preset(layout.sectionLength, kFirstSectionLength);
     preset(layout.cycles, 1u);
+    for (const uint32_t trigger : layout.triggers) {
+        if (trigger != 0) {
+            m_card.block.set(m_model.parameters + trigger + kAction, TriggerStarts);
+            m_card.block.set(m_model.parameters + trigger + kEdge, RisingEdge);
+        }
+    }
 }
 
 // A module that is pulled out takes no more samples.

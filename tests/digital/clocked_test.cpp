@@ -199,6 +199,49 @@ TEST(ClockedInputPorts, OfAModuleComeAsRecordsOfTheEnabledPorts)
     }
 }
 
+// The line rises with scan 32, where `byteOf` has counted up to its bit.
+TEST(ClockedInputPorts, OfAModuleStartAndStopByOneOfItsLines)
+{
+    constexpr int32_t kDelay = 10;
+    constexpr uint64_t kTriggered = 32 + kDelay;
+    for (const TriggerAction action : {TriggerStarts, TriggerStops}) {
+        Acquisition run(ProductKODA161, 1);
+        TriggerImpl* const trigger = TBufferedDiCtrl_getTrigger(run.control, 0);
+        ASSERT_EQ(TTrigger_setSource(trigger, SignalDigitalInput0 + 5), Success);
+        ASSERT_EQ(TTrigger_setAction(trigger, action), Success);
+        ASSERT_EQ(TTrigger_setDelayCount(trigger, kDelay), Success);
+        ASSERT_EQ(TBufferedDiCtrl_Start(run.control), Success);
+        run.kernel.advance(1'000'000);
+        EXPECT_EQ(run.take(1000, WarningFuncStopped), action == TriggerStarts
+                                                          ? scansOf(kTriggered, kSection, run.ports)
+                                                          : scansOf(0, kTriggered, run.ports));
+    }
+}
+
+// The ring goes round until the edge comes, and then holds the scans around it.
+TEST(ClockedInputPorts, OfAModuleKeepTheScansBeforeTheirStopTrigger)
+{
+    constexpr uint32_t kSwitchedPort = 0;
+    for (const SignalDrop source : {SignalDigitalInput0, SignalChassisLine1}) {
+        Acquisition run(ProductKODA173, 1);
+        run.lines().connect(kSwitchedPort, 0);
+        TriggerImpl* const trigger = TBufferedDiCtrl_getTrigger(run.control, 1);
+        ASSERT_EQ(TTrigger_setSource(trigger, source), Success);
+        ASSERT_EQ(TTrigger_setAction(trigger, TriggerStops), Success);
+        ASSERT_EQ(TTrigger_setDelayCount(trigger, 30), Success);
+        ASSERT_EQ(TBufferedDiCtrl_Start(run.control), Success);
+        run.kernel.advance(1'002'000); // shortly before scan 401
+        EXPECT_EQ(run.take(1000, WarningFuncTimeout), Bytes());
+        if (source == SignalChassisLine1) {
+            run.card.chassis->edge(source, RisingEdge);
+        } else {
+            run.lines().connect(kSwitchedPort, 1);
+        }
+        run.kernel.advance(1'000'000);
+        EXPECT_EQ(run.take(1000, WarningFuncStopped), scansOf(401 + 30 - kSection, kSection, run.ports));
+    }
+}
+
 TEST(ClockedInputPorts, FollowAMapThatIsSetBetweenTwoRuns)
 {
     Acquisition run(ProductKL247B, 1);
@@ -275,6 +318,22 @@ TEST(ClockedOutputPorts, OfAModulePlayTheirRecordForEachCycle)
         }
         EXPECT_EQ(run.shown, expected);
         EXPECT_EQ(TDaqCtrlBase_getState(run.control), cycles != 0 ? Stopped : Running);
+    }
+}
+
+TEST(ClockedOutputPorts, OfAModuleStartAndStopByOneOfItsInputs)
+{
+    for (const auto& [action, scans] : {std::pair(TriggerStarts, 290u), {TriggerStops, 110u}}) {
+        Playback run(ProductKODA161, 0);
+        run.lines().connect(1, [](double seconds) { return seconds * kRate > 99.5; }); // with scan 100 of 400
+        TriggerImpl* const trigger = TBufferedDoCtrl_getTrigger(run.control, 1);
+        ASSERT_EQ(TTrigger_setSource(trigger, SignalDigitalInput0 + 8), Success);
+        ASSERT_EQ(TTrigger_setAction(trigger, action), Success);
+        ASSERT_EQ(TTrigger_setDelayCount(trigger, 10), Success);
+        run.give(0, 1000);
+        ASSERT_EQ(TBufferedDoCtrl_Start(run.control), Success);
+        run.kernel.advance(1'000'000);
+        EXPECT_EQ(run.shown, scansOf(0, scans, run.ports));
     }
 }
 
@@ -460,6 +519,48 @@ TEST(ClockedPortRules, SectionsAndCyclesOfThePciCards)
     for (const PropertyId id : {CFG_DiPortCycles, CFG_DoPortCycles}) {
         EXPECT_EQ(writeProperty(card.module, id, 2), WarningPropValueNotSpted);
         EXPECT_EQ(readProperty<uint32_t>(card.module, id), 1u);
+    }
+}
+
+// Three sections of twelve scans of port 1
+TEST(ClockedPortRules, SettingsStandWhereTheKernelDriverReadsThem)
+{
+    const struct {
+        uint32_t product;
+        bool out;
+        double rate;
+        std::vector<uint32_t> words; // the first ones, without the two of the rate
+        uint32_t rateAt;
+        double sentRate;
+    } cases[] = {
+        {ProductKL236, kIn, 0.01, {0x100, 1, 1, 2, 1, 799'999'999, 12, 12, 3, 1, 36}, 20, 0.05},
+        {ProductKL247B, kIn, 2e6, {0x100, 1, 1, 2, 1, 39, 12, 12, 3, 1, 36}, 20, 1e6},
+        {ProductKL236, kOut, 1000, {0x100, 1, 1, 2, 1, 39'999, 12, 1, 3, 36}, 20, 1000},
+        {ProductKL247B, kOut, 0.01, {0x100, 1, 1, 2, 1, 799'999'999, 12, 3, 1, 36}, 20, 0.05},
+        {ProductKL258BE, kOut, 2e6, {0x100, 1, 1, 2, 1, 39, 12, 1, 3, 36}, 20, 1e6},
+        {ProductKODA161, kIn, 3000, {0, 1, 1, 2, 1, 16'666, 12, 3, 36, 1}, 16, 50e6 / 16'666},
+        {ProductKODA173, kOut, 0.01, {0, 1, 1, 2, 1, 2'500'000'000, 12, 3, 36, 1}, 24, 0.02},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(&row - cases);
+        OpenPorts card(row.product);
+        const bool out = row.out;
+        writeProperty(card.module, out ? CFG_DoScanPortStart : CFG_DiScanPortStart, 1);
+        writeProperty(card.module, out ? CFG_DoConvertClockRatePerPort : CFG_DiConvertClockRatePerPort,
+                      row.rate);
+        writeProperty(card.module, out ? CFG_DoPortSectionLength : CFG_DiPortSectionLength, 12);
+        writeProperty(card.module, out ? CFG_DoPortSectionCount : CFG_DiPortSectionCount, 3);
+        ASSERT_EQ(card.prepare(out), Success);
+
+        const sim::Request sent = card.card.requests(out ? IOCTL_FDO_SET_PARAM : IOCTL_FDI_SET_PARAM).back();
+        EXPECT_DOUBLE_EQ(sent.get<double>(row.rateAt), row.sentRate);
+        std::vector<uint32_t> words;
+        for (uint32_t at = 0; words.size() < row.words.size(); at += 4) {
+            if (at - row.rateAt >= sizeof row.rate) {
+                words.push_back(sent.get<uint32_t>(at));
+            }
+        }
+        EXPECT_EQ(words, row.words);
     }
 }
 
