@@ -37,20 +37,29 @@ constexpr LimitedRecordsLayout kPortRecords = {
     .limit = 0x62C4,
 };
 
-constexpr BufferedInputSpec kClockedPortInput = pciPortInput(
-    88, {.settings = 0x6238, .state = 0x6294, .length = 0x6298, .overrun = 0x62B0, .events = 0xC650 + 27 * 4},
-    progress<LimitedRecords, kPortRecords>, kPortClockSources);
+constexpr InputStateLayout kPortInputState = {
+    .settings = 0x6238,
+    .state = 0x6294,
+    .length = 0x6298,
+    .overrun = 0x62B0,
+    .events = inputEventWords(kDigitalLines),
+};
+
+constexpr BufferedInputSpec kClockedPortInput =
+    pciPortInput(88, kPortInputState, progress<LimitedRecords, kPortRecords>, kPortClockSources);
+
+constexpr OutputStateLayout kPortOutputState = {
+    .settings = 0xC2CC,
+    .state = 0xC324,
+    .length = 0xC32C,
+    .filled = 0xC330,
+    .played = 0xC334,
+    .wrapped = 0xC338,
+    .events = outputEventWords(kDigitalLines),
+};
 
 constexpr BufferedDoSpec kClockedPortOutput = {
-    .output = pciPortOutput(84,
-                            {.settings = 0xC2CC,
-                             .state = 0xC324,
-                             .length = 0xC32C,
-                             .filled = 0xC330,
-                             .played = 0xC334,
-                             .wrapped = 0xC338,
-                             .events = 0xC650 + 31 * 4},
-                            kPortClockSources),
+    .output = pciPortOutput(84, kPortOutputState, kPortClockSources),
     .sectionCount = 40,
     .cycles = 36,
 };

@@ -44,20 +44,29 @@ constexpr RecordRingLayout kPortRecords = {.table = 0x621C,
                                            .recordCount = 0x6208,
                                            .unit = 0x61F8};
 
-constexpr BufferedInputSpec kClockedPortInput = pciPortInput(
-    52, {.settings = 0x61B0, .state = 0x61E8, .length = 0x61EC, .overrun = 0x6200, .events = 0xC360 + 27 * 4},
-    progress<RecordRing, kPortRecords>, kPortClockSources);
+constexpr InputStateLayout kPortInputState = {
+    .settings = 0x61B0,
+    .state = 0x61E8,
+    .length = 0x61EC,
+    .overrun = 0x6200,
+    .events = inputEventWords(kDigitalLines),
+};
+
+constexpr BufferedInputSpec kClockedPortInput =
+    pciPortInput(52, kPortInputState, progress<RecordRing, kPortRecords>, kPortClockSources);
+
+constexpr OutputStateLayout kPortOutputState = {
+    .settings = 0xC21C,
+    .state = 0xC250,
+    .length = 0xC258,
+    .filled = 0xC25C,
+    .played = 0xC260,
+    .wrapped = 0xC264,
+    .events = outputEventWords(kDigitalLines),
+};
 
 constexpr BufferedDoSpec kClockedPortOutput = {
-    .output = pciPortOutput(48,
-                            {.settings = 0xC21C,
-                             .state = 0xC250,
-                             .length = 0xC258,
-                             .filled = 0xC25C,
-                             .played = 0xC260,
-                             .wrapped = 0xC264,
-                             .events = 0xC360 + 31 * 4},
-                            kPortClockSources),
+    .output = pciPortOutput(48, kPortOutputState, kPortClockSources),
     .sectionCount = 36,
     .cycles = 40,
 };

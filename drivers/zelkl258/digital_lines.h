@@ -40,20 +40,29 @@ constexpr LimitedRecordsLayout kPortRecords = {
     .limit = 0x220,
 };
 
-constexpr BufferedInputSpec kClockedPortInput = pciPortInput(
-    88, {.settings = 0x194, .state = 0x1F0, .length = 0x1F4, .overrun = 0x20C, .events = 0x63B0 + 23 * 4},
-    progress<LimitedRecords, kPortRecords>, kPortClockSources);
+constexpr InputStateLayout kPortInputState = {
+    .settings = 0x194,
+    .state = 0x1F0,
+    .length = 0x1F4,
+    .overrun = 0x20C,
+    .events = inputEventWords(kDigitalLines),
+};
+
+constexpr BufferedInputSpec kClockedPortInput =
+    pciPortInput(88, kPortInputState, progress<LimitedRecords, kPortRecords>, kPortClockSources);
+
+constexpr OutputStateLayout kPortOutputState = {
+    .settings = 0x6228,
+    .state = 0x6280,
+    .length = 0x6288,
+    .filled = 0x628C,
+    .played = 0x6290,
+    .wrapped = 0x6294,
+    .events = outputEventWords(kDigitalLines),
+};
 
 constexpr BufferedDoSpec kClockedPortOutput = {
-    .output = pciPortOutput(84,
-                            {.settings = 0x6228,
-                             .state = 0x6280,
-                             .length = 0x6288,
-                             .filled = 0x628C,
-                             .played = 0x6290,
-                             .wrapped = 0x6294,
-                             .events = 0x63B0 + 27 * 4},
-                            kPortClockSources),
+    .output = pciPortOutput(84, kPortOutputState, kPortClockSources),
     .sectionCount = 40,
     .cycles = 36,
 };

@@ -19,9 +19,9 @@ constexpr DioSpec kLines161 = {
 };
 
 constexpr BufferedInputSpec kPortInput161 =
-    portInput<424>({.eventWords = 29308 + 18 * 4, .highestRate = 10'000});
-constexpr BufferedDoSpec kPortOutput161 =
-    portOutput(29272, {.eventWords = 29308 + 22 * 4, .highestRate = 10'000, .emptiedTellsWord = true});
+    portInput<424>({.eventWords = inputEventWords(kLines161), .highestRate = 10'000});
+constexpr BufferedDoSpec kPortOutput161 = portOutput(
+    29272, {.eventWords = outputEventWords(kLines161), .highestRate = 10'000, .emptiedTellsWord = true});
 
 // Its inputs can trigger its output too.
 class Koda161Lines final : public KodaInputsAndOutputs {
@@ -50,9 +50,9 @@ constexpr DioSpec kLines173 = {
 };
 
 constexpr BufferedInputSpec kPortInput173 =
-    portInput<1120>({.eventWords = 30004 + 54 * 4, .highestRate = 100'000});
+    portInput<1120>({.eventWords = inputEventWords(kLines173), .highestRate = 100'000});
 constexpr BufferedDoSpec kPortOutput173 =
-    portOutput(29968, {.eventWords = 30004 + 58 * 4, .highestRate = 100'000});
+    portOutput(29968, {.eventWords = outputEventWords(kLines173), .highestRate = 100'000});
 
 class Koda173Lines final : public KodaInputsAndOutputs {
 public:

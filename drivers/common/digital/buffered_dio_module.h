@@ -2,6 +2,8 @@
 #ifndef BUFFERED_DIO_MODULE_H
 #define BUFFERED_DIO_MODULE_H
 
+#include <algorithm>
+
 #include "drivers/common/clocked/buffered_input.h"
 #include "drivers/common/digital/buffered_do_module.h"
 
@@ -26,6 +28,18 @@ constexpr InputPropertyId kDigitalInputProperties[] = {
 
 constexpr InputKind kDigitalInput = {IOCTL_FDI_SET_PARAM, IOCTL_FDI_SET_BUFFER, IOCTL_FDI_EXEC,
                                      EvtBufferedDiDataReady, kDigitalInputProperties};
+
+// Where the pending words of the clocked events begin in the block: the input's four, then the output's.
+constexpr uint32_t inputEventWords(const DioSpec& lines)
+{
+    const auto dataReady = std::ranges::find(lines.events.own, EvtBufferedDiDataReady, &EventRow::id);
+    return lines.events.words + dataReady->word * uint32_t(sizeof(uint32_t));
+}
+
+constexpr uint32_t outputEventWords(const DioSpec& lines)
+{
+    return inputEventWords(lines) + 4 * uint32_t(sizeof(uint32_t));
+}
 
 // To `BufferedInput`, a port is a channel.
 class BufferedDioModule : public BufferedDoModule, public InputModule {
