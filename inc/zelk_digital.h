@@ -54,6 +54,7 @@ ZEL_API XArray* TInstantDiCtrl_getDiPmintPorts(DaqCtrlBaseImpl* control);
 
 // Arms the channels that are enabled and the ports that have a mask. One that fails doesn't keep the others
 // from being armed; the last failure is the answer. `ErrorFuncNotSpted` on a device without interrupts.
+// The RV modules take no snapshots for a program that only reads: `ErrorPrivilegeNotHeld`.
 ZEL_API ErrorCode TInstantDiCtrl_SnapStart(DaqCtrlBaseImpl* control);
 
 // Disarms all, and waits for the handlers that are running for them.
@@ -64,7 +65,8 @@ ZEL_API ErrorCode TInstantDiCtrl_SnapStop(DaqCtrlBaseImpl* control);
 
 ZEL_API int32_t TDiintChannel_getChannel(DiintChannelImpl* channel);
 
-// Takes effect with the next `TInstantDiCtrl_SnapStart`.
+// Takes effect with the next `TInstantDiCtrl_SnapStart`. A program that only reads can enable a channel, but
+// not choose its edge.
 ZEL_API ZelFlag TDiintChannel_getEnabled(DiintChannelImpl* channel);
 ZEL_API ErrorCode TDiintChannel_setEnabled(DiintChannelImpl* channel, uint8_t enabled);
 ZEL_API ActiveSignal TDiintChannel_getTrigEdge(DiintChannelImpl* channel);

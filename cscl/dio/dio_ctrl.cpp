@@ -110,7 +110,7 @@ ErrorCode InstantDiCtrlImpl::arm(EventId event)
     }
     decltype(m_snapshots) entry = {{event, nullptr}}; // its memory first: what is started must be found again
     uint8_t* snapshot = nullptr;
-    const ErrorCode started = startSnapshots(dio(), event, uint32_t(m_ports.elements.size()), snapshot);
+    const ErrorCode started = startSnapshots(*this, event, snapshot);
     ErrorCode result = started;
     if (result == Success) {
         result = snapshot ? events().listen(event, ForHandlers) : ErrorEventNotSpted;
@@ -121,7 +121,7 @@ ErrorCode InstantDiCtrlImpl::arm(EventId event)
         clearEvent(module(), event); // of the time before
     } else if (!ZelFailed(started)) {
         events().withdraw(event, ForHandlers);
-        stopSnapshots(dio(), event);
+        stopSnapshots(*this, event);
     }
     return result;
 }
@@ -143,7 +143,7 @@ ErrorCode InstantDiCtrlImpl::SnapStop()
         armed->second = nullptr;
         lock.unlock();
         events().stop(event, ForHandlers);
-        const ErrorCode failure = stopSnapshots(dio(), event);
+        const ErrorCode failure = stopSnapshots(*this, event);
         result = failure ? failure : result;
         disarmed.push_back(event);
         lock.lock();

@@ -84,15 +84,6 @@ XArray* DioFeaturesImpl::portMasks(PropertyId flagsOfChannels) const
     return ArrayImpl<uint8_t>::makeForCaller(std::move(masks));
 }
 
-ErrorCode DiintChannelImpl::setEnabled(bool value)
-{
-    const ErrorCode refusal = owner->checkRules(WhenSelected);
-    if (!refusal) {
-        enabled = value;
-    }
-    return refusal;
-}
-
 uint8_t DiInterruptPort::mask(PropertyId enabledChannels) const
 {
     DaqProperty property(module(), enabledChannels);

@@ -53,7 +53,12 @@ struct DioFeaturesImpl : DioObject {
 struct DiintChannelImpl : SubObject {
     bool enabled = false; // when the control's `SnapStart` comes
 
-    ErrorCode setEnabled(bool value);
+    // It changes nothing on the device, so a program that only reads may do it too.
+    ErrorCode setEnabled(bool value)
+    {
+        enabled = value;
+        return Success;
+    }
 };
 
 // A port of which some channels, those in its mask, raise an interrupt together.

@@ -1,13 +1,25 @@
 #include "cscl/dio/shared_snapshots.h"
 
+#include <algorithm>
 #include <map>
 #include <mutex>
+#include <tuple>
+#include <vector>
 
 namespace {
 
+// The readers and the writers of a device have modules of their own, which share the kernel driver.
+using Source = std::tuple<int32_t, int32_t, EventId>; // numbers of device and module
+using Users = std::vector<DaqDioModule*>;             // the module of each control
+
 // Never destroyed: a handler may stop its snapshots while the process ends.
 std::mutex& usersMutex = *new std::mutex; // held over the module's start and stop
-auto& usersOf = *new std::map<std::pair<DaqDioModule*, EventId>, uint32_t>;
+auto& usersOf = *new std::map<Source, Users>;
+
+Source sourceOf(DioCtrlBaseImpl& control, EventId event)
+{
+    return {control.device().module().getNumber(), control.dio().getNumber(), event};
+}
 
 // An event that came while nobody heard it has no snapshot, but its object is still signalled.
 void forgetSignal(DaqDioModule& module, EventId event)
@@ -20,28 +32,28 @@ void forgetSignal(DaqDioModule& module, EventId event)
 
 } // namespace
 
-ErrorCode startSnapshots(DaqDioModule& module, EventId event, uint32_t ports, uint8_t*& snapshot)
+ErrorCode startSnapshots(DioCtrlBaseImpl& control, EventId event, uint8_t*& snapshot)
 {
     const std::lock_guard lock(usersMutex);
-    uint32_t& users = usersOf[{&module, event}];
-    const ErrorCode result = module.DiSnapStart(event, 0, ports, &snapshot);
+    DaqDioModule& module = control.dio();
+    Users& users = usersOf[sourceOf(control, event)];
+    users.reserve(users.size() + 1); // what is started must be found again
+    const ErrorCode result =
+        module.DiSnapStart(event, 0, uint32_t(control.m_ports.elements.size()), &snapshot);
     if (ZelFailed(result)) {
         return result;
     }
-    if (users == 0) {
+    if (std::ranges::count(users, &module) == 0) {
         forgetSignal(module, event);
     }
-    users++;
+    users.push_back(&module);
     return result;
 }
 
-ErrorCode stopSnapshots(DaqDioModule& module, EventId event)
+ErrorCode stopSnapshots(DioCtrlBaseImpl& control, EventId event)
 {
     const std::lock_guard lock(usersMutex);
-    const auto users = usersOf.find({&module, event});
-    if (--users->second != 0) {
-        return Success;
-    }
-    usersOf.erase(users);
-    return module.DiSnapStop(event);
+    Users& users = usersOf.at(sourceOf(control, event));
+    users.erase(std::ranges::find(users, &control.dio()));
+    return users.empty() ? control.dio().DiSnapStop(event) : Success;
 }

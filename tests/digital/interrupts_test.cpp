@@ -194,17 +194,19 @@ TEST(DigitalInterrupts, OfTheTimeBetweenStopAndStartAreNotHeard)
 
 TEST(DigitalInterrupts, KeepTheirSnapshotsWhenAnotherControlStops)
 {
-    Bench bench(ProductKL247B);
-    Listener listener(bench);
-    DaqCtrlBaseImpl* const other = bench.open(CtrlInstantDi);
-    for (DaqCtrlBaseImpl* const control : {other, listener.inputs}) {
-        const auto channels = objectsOf<DiintChannelImpl>(TInstantDiCtrl_getDiintChannels(control));
-        ASSERT_EQ(TDiintChannel_setEnabled(channels.at(3), true), Success);
-        ASSERT_EQ(TInstantDiCtrl_SnapStart(control), Success);
+    for (const AccessMode mode : {ModeWrite, ModeRead}) {
+        Bench bench(ProductKL247B);
+        Listener listener(bench, mode);
+        DaqCtrlBaseImpl* const other = bench.open(CtrlInstantDi);
+        for (DaqCtrlBaseImpl* const control : {other, listener.inputs}) {
+            const auto channels = objectsOf<DiintChannelImpl>(TInstantDiCtrl_getDiintChannels(control));
+            ASSERT_EQ(TDiintChannel_setEnabled(channels.at(3), true), Success);
+            ASSERT_EQ(TInstantDiCtrl_SnapStart(control), Success);
+        }
+        ASSERT_EQ(TInstantDiCtrl_SnapStop(other), Success);
+        listener.flip(3);
+        listener.expectEvent(EvtDiInterrupt, 3);
     }
-    ASSERT_EQ(TInstantDiCtrl_SnapStop(other), Success);
-    listener.flip(3);
-    listener.expectEvent(EvtDiInterrupt, 3);
 }
 
 // Nobody clears the event's flag there: it must come again all the same.
@@ -230,7 +232,33 @@ TEST(DigitalInterrupts, ReachAProgramThatOnlyReads)
     }
 }
 
-// A control enables no channel there; with the flat functions a program can wait for an edge.
+TEST(DigitalInterrupts, OfChannelsReachAControlThatOnlyReads)
+{
+    forEachProduct([](Bench& bench) {
+        if (!bench.openTurned(CtrlInstantDi)) {
+            return;
+        }
+        bench.close();
+        Listener listener(bench, ModeRead);
+        DiintChannelImpl* const channel =
+            listener.all<DiintChannelImpl>(TInstantDiCtrl_getDiintChannels).back();
+        EXPECT_EQ(TDiintChannel_setTrigEdge(channel, FallingEdge), ErrorPrivilegeNotHeld);
+        ASSERT_EQ(TDiintChannel_setEnabled(channel, true), Success);
+        if (std::string(bench.card.product.name).starts_with("RV-")) {
+            EXPECT_EQ(TInstantDiCtrl_SnapStart(listener.inputs), ErrorPrivilegeNotHeld);
+            return;
+        }
+        ASSERT_EQ(TInstantDiCtrl_SnapStart(listener.inputs), Success);
+        const int32_t number = TDiintChannel_getChannel(channel);
+        for (int pulse = 0; pulse < 2; pulse++) {
+            listener.flip(uint32_t(number));
+            listener.expectEvent(EvtDiInterrupt, number);
+            listener.flip(uint32_t(number));
+        }
+    });
+}
+
+// Through the flat functions
 TEST(DigitalInterrupts, OfChannelsReachAProgramThatOnlyReadsACard)
 {
     forEachProduct([](Bench& bench) {
