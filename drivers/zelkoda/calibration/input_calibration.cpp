@@ -29,15 +29,10 @@ ErrorCode InputCalibration::refuse(ObjectId, CaliWork asked) const
     return asked == CaliWork::Run ? ErrorParamNotSpted : ErrorFuncNotSpted;
 }
 
+// A run has written the whole word of each channel, not only its gain.
 ErrorCode InputCalibration::cleanUp(CaliWork ended)
 {
-    if (ended == CaliWork::Look) {
-        return giveRangesBack();
-    }
-    return firstFailure({
-        giveRangesBack(),
-        reapply(m_inputs, {CFG_ConnectionTypeOfChannels, CFG_VrgTypeOfChannels}),
-    });
+    return firstFailure({giveRangesBack(), ended == CaliWork::Run ? m_converters.resendSettings() : Success});
 }
 
 // ---------------------------------------------------------------------------------------------
