@@ -74,6 +74,7 @@ void survey(std::map<std::string, double>& found, const std::string& terminal, X
             }
         }
     }
+    TArray_Dispose(rangeList);
 }
 
 } // namespace
