@@ -21,6 +21,8 @@
 // Within a process, all callers that open a device for reading share it, and all that open it for writing.
 // `ModeWriteWithReset` also resets a device that is open already. `*device` is null after a failure.
 ZEL_API ErrorCode KvxDeviceOpen(int32_t deviceNumber, AccessMode mode, void** device);
+// The last close waits for the calls that other threads have in the device, and ends a run that one waits
+// for.
 ZEL_API ErrorCode KvxDeviceClose(void* device);
 
 // `index` counts the device's modules of this type from 0. A module is not closed by itself.

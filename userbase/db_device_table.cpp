@@ -296,6 +296,9 @@ int32_t DeviceUpdateDescription(uint32_t boardId, const wchar_t* source, wchar_t
 {
     static constexpr wchar_t mark[] = L"BID#";
     static constexpr size_t markLength = 4;
+    if (!source || !target) {
+        return 0;
+    }
     wcsncpy(target, source, MAX_DEVICE_DESC_LEN);
     target[MAX_DEVICE_DESC_LEN - 1] = L'\0';
     wchar_t* id = wcsstr(target, mark);

@@ -1,6 +1,5 @@
 // Kernel devices: opening and closing a device's node together with the block that it shares with its kernel
 // driver, and reading and writing registers for diagnostics.
-#include <assert.h>
 #include <fcntl.h>
 #include <string.h>
 #include <sys/mman.h>
@@ -79,7 +78,9 @@ ErrorCode accessRegisters(DEVFD device, unsigned long request, uint64_t address,
 ErrorCode DeviceOpenKernDevice(uint32_t deviceNumber, uint32_t accessMode, uint32_t szofKShared, DEVFD* devFd,
                                void** kshared)
 {
-    assert(devFd && kshared);
+    if (!devFd || !kshared) {
+        return ErrorBufferIsNull;
+    }
     *devFd = -1;
     *kshared = nullptr;
 

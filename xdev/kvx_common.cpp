@@ -95,7 +95,7 @@ ErrorCode Kvx::findDevice(int32_t index, int32_t& deviceNumber, wchar_t* descrip
 ErrorCode Kvx::readProperty(void* handle, PropertyId id, uint32_t size, void* buffer, uint32_t* length,
                             uint32_t* attribute)
 {
-    DaqModule& module = XDevHandles::Require(handle);
+    const Lent<DaqModule> module = XDevHandles::Require(handle);
     const ErrorCode result = read(module, id, size, buffer, length, OpGet);
     if (attribute) {
         PropertyAttribute word = ReadOnly;
@@ -134,7 +134,7 @@ ErrorCode Kvx::clearEvent(void* handle, EventId event, uint32_t lParam, uint32_t
 
 ErrorCode KvxEventGetHandle(void* handle, EventId id, void** event)
 {
-    return guarded([&] { return XDevHandles::Require(handle).EventGetHandle(id, required(event)); });
+    return guarded([&] { return XDevHandles::Require(handle)->EventGetHandle(id, required(event)); });
 }
 
 ErrorCode KvxEventGetLastStatus(void* handle, EventId id, uint32_t* lParam, uint32_t* rParam)

@@ -58,7 +58,8 @@ ErrorCode KvxDeviceClose(void* device)
     ErrorCode name arguments                                                                                 \
     {                                                                                                        \
         return guarded([&] {                                                                                 \
-            [[maybe_unused]] Module& module = XDevHandles::Require<Module>(handle);                          \
+            const Lent<DaqModule> lent = XDevHandles::Require(handle, Module::Kind);                         \
+            [[maybe_unused]] Module& module = static_cast<Module&>(*lent);                                   \
             return __VA_ARGS__;                                                                              \
         });                                                                                                  \
     }

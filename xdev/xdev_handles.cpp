@@ -8,6 +8,8 @@ namespace {
 
 struct Handle {
     const DaqDevModule* device = nullptr;
+    ModuleType type = DaqAny;
+    ModuleSlot slot;
     ModuleBuffer buffers[ModuleBuffer::Count];
 };
 
@@ -19,16 +21,50 @@ struct Handles {
 
 Handles& handles = *new Handles;
 
+// Null when all are empty.
+ModuleSlot* findFilledSlot(const DaqDevModule& device)
+{
+    const std::shared_lock lock(handles.mutex);
+    for (auto& [address, handle] : handles.byAddress) {
+        if (handle.device == &device && handle.slot.isFilled()) {
+            return &handle.slot;
+        }
+    }
+    return nullptr;
+}
+
+// The two calls that may wait for a trigger are those that run analog inputs or outputs once.
+void stopRun(DaqModule& module)
+{
+    if (module.getMode() == ModeRead) {
+        return;
+    }
+    if (module.getType() == DaqAi) {
+        static_cast<DaqAiModule&>(module).BfdAiStop();
+    } else if (module.getType() == DaqAo) {
+        static_cast<DaqAoModule&>(module).BfdAoStop(StopAtOnce);
+    }
+}
+
 } // namespace
 
 void XDevHandles::Add(DaqDevModule& device, DaqModule& module)
 {
+    const ModuleType type = module.getType();
     const std::lock_guard lock(handles.mutex);
-    handles.byAddress[&module].device = &device;
+    Handle& handle = handles.byAddress[&module];
+    handle.device = &device;
+    handle.type = type;
+    handle.slot.fill(module);
 }
 
 void XDevHandles::Remove(const DaqDevModule& device)
 {
+    // One by one and without the lock, since a call that is left may want it, and may add a handle.
+    while (ModuleSlot* const slot = findFilledSlot(device)) {
+        DaqModule& module = *slot->empty();
+        slot->awaitReturn([&] { stopRun(module); });
+    }
     const std::lock_guard lock(handles.mutex);
     std::erase_if(handles.byAddress, [&](const auto& entry) { return entry.second.device == &device; });
 }
@@ -57,11 +93,14 @@ std::vector<ModuleBuffer*> XDevHandles::BuffersOf(const DaqDevModule& device)
     return buffers;
 }
 
-DaqModule& XDevHandles::Require(void* handle)
+Lent<DaqModule> XDevHandles::Require(void* handle, ModuleType type)
 {
     const std::shared_lock lock(handles.mutex);
-    if (!handles.byAddress.contains(handle)) {
-        throw RefusedArgument{ErrorHandleNotValid};
+    const auto entry = handles.byAddress.find(handle);
+    if (entry != handles.byAddress.end() && (type == DaqAny || type == entry->second.type)) {
+        if (Lent<DaqModule> module = entry->second.slot.lend<DaqModule>(); module.get()) {
+            return module;
+        }
     }
-    return *static_cast<DaqModule*>(handle);
+    throw RefusedArgument{ErrorHandleNotValid};
 }

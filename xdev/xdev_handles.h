@@ -10,12 +10,14 @@
 #include "user/daq_module.h"
 #include "user/guarded.h"
 #include "xdev/module_buffer.h"
+#include "xdev/module_slot.h"
 
 class XDevHandles {
 public:
     // The address is a handle until `Remove` of the device, which may be the module itself.
     static void Add(DaqDevModule& device, DaqModule& module);
-    // Of the device and of all its modules.
+    // Of the device and of all its modules. Waits for the calls that other threads have in them, and stops a
+    // run that such a call waits for.
     static void Remove(const DaqDevModule& device);
 
     // Of a module that is a handle; it lasts as long.
@@ -24,16 +26,7 @@ public:
 
     // The device or module of a caller's handle. Refuses what is none, or of another kind, with
     // `ErrorHandleNotValid` (see `guarded`).
-    static DaqModule& Require(void* handle);
-    template <class Module>
-    static Module& Require(void* handle)
-    {
-        DaqModule& module = Require(handle);
-        if (module.getType() != Module::Kind) {
-            throw RefusedArgument{ErrorHandleNotValid};
-        }
-        return static_cast<Module&>(module);
-    }
+    static Lent<DaqModule> Require(void* handle, ModuleType type = DaqAny);
 };
 
 #endif

@@ -9,7 +9,7 @@ class AiCtrlBaseImpl : public AnalogCtrlBase<AiFeaturesImpl, AiChannelImpl> {
 public:
     using AnalogCtrlBase::AnalogCtrlBase;
 
-    DaqAiModule& inputs() { return module<DaqAiModule>(); }
+    Lent<DaqAiModule> inputs() { return module<DaqAiModule>(); }
     int32_t channelCount() { return isSelected() ? readValue<int32_t>(module(), CFG_ChannelCount) : 0; }
 };
 

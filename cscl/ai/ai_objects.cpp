@@ -33,7 +33,7 @@ ErrorCode AiChannelImpl::setWithPartner(PropertyId id, int32_t value,
     } else if (other < values.size()) {
         values[other] = value;
     }
-    return property.write();
+    return property.write(module());
 }
 
 // Both channels of a differential pair have the same logical number.

@@ -45,8 +45,8 @@ ErrorCode ClockedAiCtrl::readModule(Lane&, uint32_t& count, uint32_t elementSize
                                     double* startTime, uint32_t* markCount, DataMark* marks)
 {
     const bool raw = elementSize == m_sampleSize;
-    return inputs().BfdAiGetData(count, raw ? data : nullptr, raw ? nullptr : static_cast<double*>(data),
-                                 startTime, markCount, marks);
+    return inputs()->BfdAiGetData(count, raw ? data : nullptr, raw ? nullptr : static_cast<double*>(data),
+                                  startTime, markCount, marks);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -114,7 +114,7 @@ ErrorCode BufferedAiCtrlImpl::RunOnce()
     if (ErrorCode result = prepareRecord(false)) {
         return result;
     }
-    if (module().getIntfType() == kOlderInterface) {
+    if (module()->getIntfType() == kOlderInterface) {
         return runWithin(visit, [this] { return OV3AiRunOnce(inputs(), false); });
     }
     const ErrorCode result = startRun();

@@ -15,11 +15,11 @@ public:
 protected:
     ErrorCode prepareModule(uint32_t& length, void*& buffer) override
     {
-        return inputs().BfdAiPrepare(length, buffer);
+        return inputs()->BfdAiPrepare(length, buffer);
     }
-    ErrorCode startModule() override { return inputs().BfdAiStart(); }
-    ErrorCode stopModule(uint32_t) override { return inputs().BfdAiStop(); }
-    ErrorCode releaseModule() override { return inputs().BfdAiRelease(); }
+    ErrorCode startModule() override { return inputs()->BfdAiStart(); }
+    ErrorCode stopModule(uint32_t) override { return inputs()->BfdAiStop(); }
+    ErrorCode releaseModule() override { return inputs()->BfdAiRelease(); }
     ErrorCode readModule(Lane& lane, uint32_t& count, uint32_t elementSize, void* data, double* startTime,
                          uint32_t* markCount, DataMark* marks) override;
     std::span<TriggerImpl> triggers() override { return m_triggers; }

@@ -21,7 +21,7 @@ ErrorCode AoChannelImpl::setExternalReference(PropertyId id, double value) const
         return property.missingElement();
     }
     values[tag < values.size() ? tag : 0] = value;
-    return property.write();
+    return property.write(module());
 }
 
 ErrorCode AoCtrlBaseImpl::setExternalReference(PropertyId id, double value)

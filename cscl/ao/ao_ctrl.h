@@ -8,7 +8,7 @@ class AoCtrlBaseImpl : public AnalogCtrlBase<AoFeaturesImpl, AoChannelImpl> {
 public:
     using AnalogCtrlBase::AnalogCtrlBase;
 
-    DaqAoModule& outputs() { return module<DaqAoModule>(); }
+    Lent<DaqAoModule> outputs() { return module<DaqAoModule>(); }
 
     // Sets the external reference of all channels, as near to `value` as the device takes it.
     ErrorCode setExternalReference(PropertyId id, double value);

@@ -43,10 +43,10 @@ ErrorCode BufferedAoCtrlImpl::SetData(int32_t elementSize, uint32_t count, void*
 
 ErrorCode BufferedAoCtrlImpl::writeModule(uint32_t& count, void* raw, double* scaled)
 {
-    return outputs().BfdAoSetData(count, raw, scaled);
+    return outputs()->BfdAoSetData(count, raw, scaled);
 }
 
 ErrorCode BufferedAoCtrlImpl::scale(double* values, void* samples, uint32_t count, uint32_t& position)
 {
-    return outputs().BfdAoScaleData(values, samples, count, &position);
+    return outputs()->BfdAoScaleData(values, samples, count, &position);
 }

@@ -23,12 +23,12 @@ protected:
 
     ErrorCode prepareModule(uint32_t& length, void*& buffer) override
     {
-        return outputs().BfdAoPrepare(length, buffer);
+        return outputs()->BfdAoPrepare(length, buffer);
     }
-    ErrorCode runModule() override { return outputs().BfdAoRun(); }
-    ErrorCode runModuleOnce(bool asynchronous) override { return outputs().BfdAoRunOnce(asynchronous); }
-    ErrorCode stopModule(uint32_t action) override { return outputs().BfdAoStop(action); }
-    ErrorCode releaseModule() override { return outputs().BfdAoRelease(); }
+    ErrorCode runModule() override { return outputs()->BfdAoRun(); }
+    ErrorCode runModuleOnce(bool asynchronous) override { return outputs()->BfdAoRunOnce(asynchronous); }
+    ErrorCode stopModule(uint32_t action) override { return outputs()->BfdAoStop(action); }
+    ErrorCode releaseModule() override { return outputs()->BfdAoRelease(); }
     ErrorCode writeModule(uint32_t& count, void* raw, double* scaled) override;
     ErrorCode scale(double* values, void* samples, uint32_t count, uint32_t& position) override;
 

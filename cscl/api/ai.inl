@@ -128,7 +128,7 @@ ZEL_FN(60, int32_t, TAiCtrlBase_getChannelCount, (DaqCtrlBaseImpl* control),
 
 ZEL_FN(61, ErrorCode, TInstantAiCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
        void* raw, double* scaled),
-       control->module<DaqAiModule>().ReadSamples(uint32_t(start), countOf(count), raw, scaled))
+       control->module<DaqAiModule>()->ReadSamples(uint32_t(start), countOf(count), raw, scaled))
 ZEL_FN(62, CjcSettingImpl*, TInstantAiCtrl_getCjc, (DaqCtrlBaseImpl* control),
        control->as<InstantAiCtrlImpl>().getCjc())
 ZEL_FN(63, double, TInstantAiCtrl_getAutoConvertClockRate, (DaqCtrlBaseImpl* control),
@@ -246,7 +246,7 @@ ZEL_FN(110, ErrorCode, TAiChannel_setSensorDescription, (AiChannelImpl* channel,
 
 ZEL_HIDDEN(111, ErrorCode, TAiCtrlBase_runSensorCalibration, (DaqCtrlBaseImpl* control, int32_t channel,
        const CalibrationData* data),
-       control->module<DaqAiModule>().RunSensorCalibration(channel, data))
+       control->module<DaqAiModule>()->RunSensorCalibration(channel, data))
 
 ZEL_FN(112, XArray*, TAiFeatures_getMeasureTypes, (AiFeaturesImpl* features),
        features->list(CFG_FeatureMeasureTypes))

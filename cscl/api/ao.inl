@@ -70,7 +70,7 @@ ZEL_FN(31, ErrorCode, TAoCtrlBase_setExtRefValueForBipolar, (DaqCtrlBaseImpl* co
 
 ZEL_FN(32, ErrorCode, TInstantAoCtrl_WriteAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
        void* raw, double* scaled),
-       control->module<DaqAoModule>().WriteSamples(uint32_t(start), countOf(count), raw, scaled))
+       control->module<DaqAoModule>()->WriteSamples(uint32_t(start), countOf(count), raw, scaled))
 
 ZEL_FN(33, ErrorCode, TBufferedAoCtrl_Prepare, (DaqCtrlBaseImpl* control),
        control->as<BufferedAoCtrlImpl>().Prepare())

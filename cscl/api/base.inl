@@ -106,23 +106,23 @@ ZEL_FN(52, void, TDeviceCtrl_addEventHandler, (DeviceCtrlImpl* device, EventId e
 ZEL_FN(53, void, TDeviceCtrl_removeEventHandler, (DeviceCtrlImpl* device, EventId event,
        ZelEventHandler handler, void* user),
        device->removeEventHandler(event, handler, user))
-ZEL_FN(54, ErrorCode, TDeviceCtrl_Refresh, (DeviceCtrlImpl* device), device->module().Refresh())
+ZEL_FN(54, ErrorCode, TDeviceCtrl_Refresh, (DeviceCtrlImpl* device), device->module()->Refresh())
 ZEL_FN(55, ErrorCode, TDeviceCtrl_ReadRegister, (DeviceCtrlImpl* device, uint32_t space, uint32_t offset,
        uint32_t length, void* data),
-       device->module().ReadRegister(space, offset, length, data))
+       device->module()->ReadRegister(space, offset, length, data))
 ZEL_FN(56, ErrorCode, TDeviceCtrl_WriteRegister, (DeviceCtrlImpl* device, uint32_t space, uint32_t offset,
        uint32_t length, void* data),
-       device->module().WriteRegister(space, offset, length, data))
+       device->module()->WriteRegister(space, offset, length, data))
 ZEL_FN(57, ErrorCode, TDeviceCtrl_ReadPrivateRegion, (DeviceCtrlImpl* device, uint32_t signature,
        uint32_t length, uint8_t* data),
-       device->module().ReadPrivRgn(signature, length, data))
+       device->module()->ReadPrivRgn(signature, length, data))
 ZEL_FN(58, ErrorCode, TDeviceCtrl_WritePrivateRegion, (DeviceCtrlImpl* device, uint32_t signature,
        uint32_t length, uint8_t* data),
-       device->module().WritePrivRgn(signature, length, data))
-ZEL_FN(59, int32_t, TDeviceCtrl_getDeviceNumber, (DeviceCtrlImpl* device), device->module().getNumber())
+       device->module()->WritePrivRgn(signature, length, data))
+ZEL_FN(59, int32_t, TDeviceCtrl_getDeviceNumber, (DeviceCtrlImpl* device), device->module()->getNumber())
 ZEL_FN(60, ErrorCode, TDeviceCtrl_getDescription, (DeviceCtrlImpl* device, int32_t length, wchar_t* text),
        device->getDescription(length, text))
-ZEL_FN(61, AccessMode, TDeviceCtrl_getAccessMode, (DeviceCtrlImpl* device), device->module().getMode())
+ZEL_FN(61, AccessMode, TDeviceCtrl_getAccessMode, (DeviceCtrlImpl* device), device->module()->getMode())
 ZEL_FN(62, int32_t, TDeviceCtrl_getProductId, (DeviceCtrlImpl* device),
        readValue<Result>(device->module(), CFG_DeviceProductID))
 ZEL_FN(63, int32_t, TDeviceCtrl_getBoardId, (DeviceCtrlImpl* device),
@@ -182,9 +182,9 @@ ZEL_FN(89, XArray*, TDaqCtrlBase_getSupportedDevices, (DaqCtrlBaseImpl* control)
 ZEL_FN(90, XArray*, TDaqCtrlBase_getSupportedModes, (DaqCtrlBaseImpl* control), control->getSupportedModes())
 ZEL_FN(91, DaqCtrlBaseImpl*, TDaqCtrlBase_Create, (uint32_t kind), DaqCtrlBaseImpl::Create(kind))
 
-ZEL_FN(92, void*, TDeviceCtrl_getDevice, (DeviceCtrlImpl* device), &device->module())
+ZEL_FN(92, void*, TDeviceCtrl_getDevice, (DeviceCtrlImpl* device), device->module().get())
 
-ZEL_FN(93, void*, TDaqCtrlBase_getModule, (DaqCtrlBaseImpl* control), &control->module())
+ZEL_FN(93, void*, TDaqCtrlBase_getModule, (DaqCtrlBaseImpl* control), control->module().get())
 
 ZEL_FN(94, FilterType, TTrigger_getFilterType, (TriggerImpl* trigger),
        trigger->filterType())
@@ -203,9 +203,9 @@ ZEL_FN(99, ErrorCode, TDeviceCtrl_setLocateEnabled, (DeviceCtrlImpl* device, int
 ZEL_FN(100, XArray*, TDeviceCtrl_getInstalledDevices, (void),
        ArrayImpl<DeviceTreeNode>::makeForCaller(XDevEnumerator::EnumerateDevice()))
 ZEL_FN(101, ErrorCode, TDeviceCtrl_SynchronizeTimebase, (DeviceCtrlImpl* device),
-       device->module().SynchronizeTimebase())
+       device->module()->SynchronizeTimebase())
 ZEL_FN(102, double, TDeviceCtrl_CalculateAbsoluteTime, (DeviceCtrlImpl* device, double relativeTime),
-       device->module().CalculateAbsoluteTime(relativeTime))
+       device->module()->CalculateAbsoluteTime(relativeTime))
 ZEL_FN(103, ErrorCode, TDeviceCtrl_getHwSpecific, (DeviceCtrlImpl* device, const wchar_t* name,
        uint32_t* size, void* buffer),
        device->getHwSpecific(name, required(size), buffer))
@@ -221,16 +221,16 @@ ZEL_FN(107, const wchar_t*, TCaliSubject_getTargetRange, (CaliSubjectImpl* subje
        subject->keep(subject->targetRange, &DaqCaliModule::subject_getTargetRange))
 ZEL_FN(108, uint32_t, TCaliSubject_AdjCodeGetCurrentState, (CaliSubjectImpl* subject, double* value,
        uint32_t* codeCount, uint32_t* codes),
-       subject->module().subject_AdjCodeGetCurrentState(subject->id, value, codeCount, codes))
+       subject->module()->subject_AdjCodeGetCurrentState(subject->id, value, codeCount, codes))
 ZEL_FN(109, void, TCaliSubject_AdjCodeGetRange, (CaliSubjectImpl* subject, uint32_t* low, uint32_t* high),
-       subject->module().subject_AdjCodeGetRange(subject->id, low, high))
+       subject->module()->subject_AdjCodeGetRange(subject->id, low, high))
 ZEL_FN(110, ErrorCode, TCaliSubject_ManualAdjStart, (CaliSubjectImpl* subject),
-       subject->module().subject_ManualAdjStart(subject->id))
+       subject->module()->subject_ManualAdjStart(subject->id))
 ZEL_FN(111, ErrorCode, TCaliSubject_ManualAdjStop, (CaliSubjectImpl* subject),
-       subject->module().subject_ManualAdjStop(subject->id))
+       subject->module()->subject_ManualAdjStop(subject->id))
 ZEL_FN(112, ErrorCode, TCaliSubject_ManualAdjSetCode, (CaliSubjectImpl* subject, uint32_t count,
        uint32_t* codes),
-       subject->module().subject_ManualAdjSetCode(subject->id, count, codes))
+       subject->module()->subject_ManualAdjSetCode(subject->id, count, codes))
 
 ZEL_FN(113, const wchar_t*, TCaliSection_getTypeName, (CaliSectionImpl* section),
        section->keep(section->typeName, &DaqCaliModule::section_getTypeName))
@@ -240,9 +240,9 @@ ZEL_FN(115, const wchar_t*, TCaliSection_getInstruction, (CaliSectionImpl* secti
        section->keep(section->instruction, &DaqCaliModule::section_getInstruction))
 ZEL_FN(116, XArray*, TCaliSection_getSubjects, (CaliSectionImpl* section), section->getSubjects())
 ZEL_FN(117, ErrorCode, TCaliSection_BatchStart, (CaliSectionImpl* section),
-       section->module().section_BatchStart(section->id))
+       section->module()->section_BatchStart(section->id))
 ZEL_FN(118, void, TCaliSection_BatchTerminate, (CaliSectionImpl* section),
-       section->module().section_BatchTerminate(section->id))
+       section->module()->section_BatchTerminate(section->id))
 
 ZEL_FN(119, const wchar_t*, TCaliSolution_getTypeName, (CaliSolutionImpl* solution),
        solution->keep(solution->typeName, &DaqCaliModule::solution_getTypeName))
@@ -251,17 +251,17 @@ ZEL_FN(120, const wchar_t*, TCaliSolution_getDescription, (CaliSolutionImpl* sol
 ZEL_FN(121, const wchar_t*, TCaliSolution_getInstruction, (CaliSolutionImpl* solution),
        solution->keep(solution->instruction, &DaqCaliModule::solution_getInstruction))
 ZEL_FN(122, uint32_t, TCaliSolution_getAuxiliaryImage, (CaliSolutionImpl* solution, uint32_t* image),
-       solution->module().solution_getAuxImage(solution->id, image))
+       solution->module()->solution_getAuxImage(solution->id, image))
 ZEL_FN(123, XArray*, TCaliSolution_getSections, (CaliSolutionImpl* solution), solution->getSections())
 ZEL_FN(124, ErrorCode, TCaliSolution_AdjCodesSave, (CaliSolutionImpl* solution),
-       solution->module().solution_AdjCodesSave(solution->id))
+       solution->module()->solution_AdjCodesSave(solution->id))
 ZEL_FN(125, ErrorCode, TCaliSolution_AdjCodesLoad, (CaliSolutionImpl* solution),
-       solution->module().solution_AdjCodesLoad(solution->id))
+       solution->module()->solution_AdjCodesLoad(solution->id))
 ZEL_FN(126, ErrorCode, TCaliSolution_AdjCodesSaveToGoldBackup, (CaliSolutionImpl* solution),
-       solution->module().solution_AdjCodesSaveToGoldBackup(solution->id))
+       solution->module()->solution_AdjCodesSaveToGoldBackup(solution->id))
 ZEL_FN(127, ErrorCode, TCaliSolution_AdjCodesLoadFromGoldBackup, (CaliSolutionImpl* solution,
        int32_t backup),
-       solution->module().solution_AdjCodesLoadFromGoldBackup(solution->id, backup))
+       solution->module()->solution_AdjCodesLoadFromGoldBackup(solution->id, backup))
 
 ZEL_FN(128, XArray*, TCalibrationCtrl_getSolutions, (DaqCtrlBaseImpl* control),
        control->as<CalibrationCtrlImpl>().getSolutions())
@@ -276,12 +276,12 @@ ZEL_FN(132, const wchar_t*, TFirmware_getVersionOnDevice, (FirmwareImpl* firmwar
 ZEL_FN(133, const wchar_t*, TFirmware_getVersionOnFile, (FirmwareImpl* firmware),
        firmware->fetch(firmware->versionOnFile, &DaqFwModule::getVersionOnFile))
 ZEL_FN(134, int32_t, TFirmware_getOverwriteProgressing, (FirmwareImpl* firmware),
-       firmware->module().getOverwriteProgressing(firmware->id))
+       firmware->module()->getOverwriteProgressing(firmware->id))
 ZEL_FN(135, ErrorCode, TFirmware_LoadFwFile, (FirmwareImpl* firmware, const wchar_t* fileName),
-       firmware->module().LoadFwFile(firmware->id, fileName))
+       firmware->module()->LoadFwFile(firmware->id, fileName))
 ZEL_FN(136, ErrorCode, TFirmware_Overwrite, (FirmwareImpl* firmware, FwAction action,
        const wchar_t* fileName),
-       firmware->module().Overwrite(firmware->id, action, fileName))
+       firmware->module()->Overwrite(firmware->id, action, fileName))
 
 ZEL_FN(137, XArray*, TFirmwareCtrl_getFirmwares, (DaqCtrlBaseImpl* control),
        control->as<FirmwareCtrlImpl>().getFirmwares())
@@ -308,15 +308,15 @@ ZEL_FN(145, ErrorCode, TDeviceCtrl_setRtEndpointXSource, (DeviceCtrlImpl* device
        device->setEndpointSource(endpoint, source))
 
 ZEL_FN(146, ErrorCode, TCaliSection_Prepare, (CaliSectionImpl* section),
-       section->module().section_Prepare(section->id))
+       section->module()->section_Prepare(section->id))
 
 ZEL_HIDDEN(147, int32_t, TDeviceCtrl_getBusSlot, (DeviceCtrlImpl* device), device->getBusSlot())
 
 ZEL_FN(148, ErrorCode, TFirmwareCtrl_setLanguageType, (DaqCtrlBaseImpl* control, int32_t language),
-       control->module<DaqFwModule>().setLanguageType(language))
+       control->module<DaqFwModule>()->setLanguageType(language))
 
 ZEL_FN(149, ErrorCode, TCalibrationCtrl_setLanguageType, (DaqCtrlBaseImpl* control, int32_t language),
-       control->module<DaqCaliModule>().setLanguageType(language))
+       control->module<DaqCaliModule>()->setLanguageType(language))
 
 ZEL_FN(150, double, TDeviceCtrl_getSignalNoiseFilterBlockTime, (DeviceCtrlImpl* device),
        readValue<Result>(device->module(), CFG_DeviceSignalOverallNoiseFilterBlockTime))

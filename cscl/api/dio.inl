@@ -92,7 +92,7 @@ ZEL_FN(47, XArray*, TDioCtrlBase_getPorts, (DaqCtrlBaseImpl* control),
 
 ZEL_FN(48, ErrorCode, TInstantDiCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
        uint8_t* data),
-       control->module<DaqDioModule>().DiReadPort(uint32_t(start), countOf(count, data), data))
+       control->module<DaqDioModule>()->DiReadPort(uint32_t(start), countOf(count, data), data))
 ZEL_FN(49, ErrorCode, TInstantDiCtrl_ReadBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
        uint8_t* value),
        control->as<DioCtrlBaseImpl>().readBit(&DaqDioModule::DiReadBit, port, bit, required(value)))
@@ -119,14 +119,14 @@ ZEL_FN(57, XArray*, TInstantDiCtrl_getDiPmintPorts, (DaqCtrlBaseImpl* control),
 
 ZEL_FN(58, ErrorCode, TInstantDoCtrl_WriteAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
        uint8_t* data),
-       control->module<DaqDioModule>().DoWritePort(uint32_t(start), countOf(count, data), data))
+       control->module<DaqDioModule>()->DoWritePort(uint32_t(start), countOf(count, data), data))
 ZEL_FN(59, ErrorCode, TInstantDoCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, int32_t count,
        uint8_t* data),
-       control->module<DaqDioModule>().DoReadPort(uint32_t(start), countOf(count, data), data))
+       control->module<DaqDioModule>()->DoReadPort(uint32_t(start), countOf(count, data), data))
 ZEL_FN(60, ErrorCode, TInstantDoCtrl_WriteBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
        uint8_t value),
        uint32_t(bit) < kChannelsPerPort
-           ? control->module<DaqDioModule>().DoWriteBit(uint32_t(port), uint32_t(bit), value)
+           ? control->module<DaqDioModule>()->DoWriteBit(uint32_t(port), uint32_t(bit), value)
            : ErrorParamOutOfRange)
 ZEL_FN(61, ErrorCode, TInstantDoCtrl_ReadBit, (DaqCtrlBaseImpl* control, int32_t port, int32_t bit,
        uint8_t* value),

@@ -13,7 +13,7 @@ struct AnalogChannel : SubObject {
     ErrorCode getScaleTable(int32_t& size, MapFuncPiece* pieces) const
     {
         uint32_t bytes = uint32_t(std::max(0, size));
-        const ErrorCode result = owner->module<Module>().GetScaleTable(tag, bytes, pieces);
+        const ErrorCode result = owner->module<Module>()->GetScaleTable(tag, bytes, pieces);
         size = int32_t(bytes);
         return result;
     }
@@ -22,7 +22,7 @@ struct AnalogChannel : SubObject {
         if (const ErrorCode refusal = owner->checkRules(WhenSelected | WhenNotRunning)) {
             return refusal;
         }
-        return owner->module<Module>().SetScaleTable(tag, size, pieces);
+        return owner->module<Module>()->SetScaleTable(tag, size, pieces);
     }
 };
 

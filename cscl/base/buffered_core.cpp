@@ -26,6 +26,7 @@ ErrorCode BufferedCore::Prepare()
     if (ErrorCode result = applySettings(length)) {
         return result;
     }
+    m_removalsWhenPrepared = *m_removals;
     void* buffer = nullptr;
     const ErrorCode result = m_moduleBuffer->replace(this, [&] { return prepareModule(length, buffer); });
     if (result == ErrorFuncBusy) {
@@ -145,6 +146,8 @@ void BufferedCore::refresh()
     if (m_ownsBuffer && m_moduleBuffer->owner() != this) {
         onStopped();
         forgetBuffer();
+    } else if (m_controlState >= Prepared && *m_removals != m_removalsWhenPrepared) {
+        m_controlState = Idle; // a device that comes back has forgotten its preparation
     } else if (m_controlState == Running && hasStopped()) {
         onStopped();
         markStopped();
@@ -198,7 +201,7 @@ void BufferedCore::tellOutcome(ErrorCode outcome)
 
 void BufferedCore::select(DaqModule& module)
 {
-    m_removals = &KernEventMonitor::Removals(m_control.device().module().getNumber());
+    m_removals = &KernEventMonitor::Removals(m_control.device().module()->getNumber());
     m_removalsBefore = *m_removals;
     m_moduleBuffer = &XDevHandles::BufferOf(module, m_buffered.buffer);
 }
@@ -264,12 +267,12 @@ void BufferedCore::handle(EventId event, std::span<Lane> lanes)
             rule->tells >= BufferedEvent::Count ? int32_t(reportsData ? wholeScans(count) : count) : 0;
         args.markCount = rule->tells >= BufferedEvent::MarkCount ? int32_t(status.Words[MarkCountWord]) : 0;
     }
-    const DaqModule* const module = &m_control.module();
+    const DaqModule* const module = m_control.module().get();
     if (!reportsData || args.count != 0) {
         report(rule->event, lane, args);
     }
     // A handler may have bound the control to another device.
-    if (module == &m_control.module() &&
+    if (module == m_control.module().get() &&
         (rule->how == BufferedEvent::Acknowledge || (reportsData && !lane.taken))) {
         clearEvent(m_control.module(), event);
     }

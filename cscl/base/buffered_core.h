@@ -6,7 +6,7 @@
 //
 // THE BUFFER comes from the module's prepare call and goes back with its release call. Somebody else may take
 // it meanwhile (`ModuleBuffer`); the control finds that out whenever it is asked for its state, and is
-// `Idle`.
+// `Idle`. So it is after a removal of the device that any control has heard of.
 //
 // A RUN lasts from a start to the next start or preparation, or until the buffer is gone. A call that waits
 // is a `Visit` of the present run, or of the coming one when the control has not started yet, and ends with
@@ -198,6 +198,7 @@ private:
     void* m_buffer = nullptr;
     int32_t m_length = 0;
     bool m_byRecord = false;
+    uint32_t m_removalsWhenPrepared = 0;
 
     // With the lock: the run
     uint32_t m_run = 0; // counts them

@@ -33,9 +33,9 @@ protected:
         }
         return result;
     }
-    void startListening() override
+    void startListening(DaqModule& module) override
     {
-        Base::startListening();
+        Base::startListening(module);
         this->listenForReaders(m_lanes);
     }
     void endWaits() override { this->sendWaitersHome(); }

@@ -65,7 +65,7 @@ ErrorCode DaqCtrlBaseImpl::InitializeControl(const DeviceInformation& selection)
     }
     DaqModule* module = nullptr;
     const ErrorCode found =
-        m_device.module().GetModule(m_kind.module, uint32_t(selection.ModuleIndex), module);
+        m_device.module()->GetModule(m_kind.module, uint32_t(selection.ModuleIndex), module);
     if (!module || !(suitableKinds(*module) & m_kind.bit)) {
         return found == ErrorMemoryNotEnough ? found : ErrorFuncNotSpted;
     }
@@ -73,20 +73,20 @@ ErrorCode DaqCtrlBaseImpl::InitializeControl(const DeviceInformation& selection)
     if (ErrorCode result = bind(*module)) {
         return result;
     }
-    startListening();
+    startListening(*module);
     return Success;
 }
 
 ErrorCode DaqCtrlBaseImpl::bind(DaqModule& module)
 {
-    m_module = &module;
+    m_module.fill(module);
     m_state = Idle;
     return onSelected();
 }
 
-void DaqCtrlBaseImpl::startListening()
+void DaqCtrlBaseImpl::startListening(DaqModule& module)
 {
-    m_device.startListening(module());
+    m_device.startListening(&module);
     for (EventId event : UserEventManager::EventsOf(sender())) {
         if (!isDeviceEvent(event)) {
             listenForHandlers(event);
@@ -107,9 +107,11 @@ void DaqCtrlBaseImpl::DeinitializeControl()
 
 void DaqCtrlBaseImpl::release()
 {
+    const std::lock_guard lock(m_releaseLock);
     if (isSelected()) {
         unbind();
     }
+    m_module.awaitReturn();
     m_device.Deinitialize();
     CloseOrvelloConfigDB();
     m_leaving--;
@@ -118,15 +120,15 @@ void DaqCtrlBaseImpl::release()
 void DaqCtrlBaseImpl::unbind()
 {
     guarded([this] { beforeRelease(); }); // the module has to go, even if memory is short
-    m_module = dummyModule(m_kind.module);
+    m_module.empty();
     m_state = Uninited;
 }
 
 void DaqCtrlBaseImpl::getSelectedDevice(DeviceInformation& selection)
 {
-    selection.DeviceNumber = m_device.module().getNumber();
-    selection.DeviceMode = m_device.module().getMode();
-    selection.ModuleIndex = module().getNumber();
+    selection.DeviceNumber = m_device.module()->getNumber();
+    selection.DeviceMode = m_device.module()->getMode();
+    selection.ModuleIndex = module()->getNumber();
     selection.Description[0] = L'\0';
     m_device.getDescription(MAX_DEVICE_DESC_LEN, selection.Description);
 }
@@ -155,7 +157,7 @@ ControlState DaqCtrlBaseImpl::getState()
 
 ErrorCode DaqCtrlBaseImpl::checkRules(int rules)
 {
-    if ((rules & WhenSelected) && (!isSelected() || m_device.module().getMode() == ModeRead)) {
+    if ((rules & WhenSelected) && (!isSelected() || m_device.module()->getMode() == ModeRead)) {
         return ErrorPrivilegeNotHeld;
     }
     return (rules & WhenNotRunning) && getState() == Running ? ErrorFuncBusy : Success;
@@ -219,9 +221,9 @@ void DaqCtrlBaseImpl::fire(EventId event, void* args)
 
 void DaqCtrlBaseImpl::fireAndClear(EventId event, EventId kernelEvent, void* args)
 {
-    const DaqModule* const source = &module();
+    const DaqModule* const source = module().get();
     fire(event, args);
-    if (source == &module()) {
+    if (source == module().get()) {
         clearEvent(module(), kernelEvent);
     }
 }

@@ -9,7 +9,7 @@
 //      property access or one call of the module.
 //
 //          ZEL_FN(61, ErrorCode, TInstantAiCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, ...),
-//                 control->module<DaqAiModule>().ReadSamples(start, count, raw, scaled))
+//                 control->module<DaqAiModule>()->ReadSamples(start, count, raw, scaled))
 //          ZEL_FN(69, ErrorCode, TBufferedAiCtrl_Prepare, (DaqCtrlBaseImpl* control),
 //                 control->as<BufferedAiCtrlImpl>().Prepare())
 //
@@ -22,8 +22,9 @@
 // elements of its arrays, that read and write the properties of the control's module.
 //
 // LIFE: a control is bound completely before it listens to events. It lets go in this order: waits end,
-// events are withdrawn, running handlers return, and only then is it taken apart. Its own handler may do that
-// too; a control is deleted only when none of its handlers runs.
+// events are withdrawn, running handlers return, it is taken apart, calls that other threads have in the
+// module return, and the device is closed. Its own handler may do that too; a control is deleted only when
+// none of its handlers runs.
 //
 // THREADS: handlers and `OnKernEvent` run on the device's event thread, beside the program's calls, and may
 // call the control, even dispose of it. So no lock of a control is held while it registers or unregisters an
@@ -67,11 +68,10 @@ public:
 
     DeviceCtrlImpl& device() { return m_device; }
     // The module that the control works with, or one that refuses everything while there is no device.
-    DaqModule& module() { return *m_module; }
-    template <class Module>
-    Module& module()
+    template <class Module = DaqModule>
+    Lent<Module> module()
     {
-        return static_cast<Module&>(module());
+        return m_module.lend<Module>();
     }
     template <class Control>
     Control& as()
@@ -135,7 +135,7 @@ protected:
     // ---- The steps of binding and letting go, in their order; buffered controls add to them ----
 
     virtual ErrorCode bind(DaqModule& module);
-    virtual void startListening();
+    virtual void startListening(DaqModule& module);
     virtual void endWaits() {}
     virtual void unbind();
 
@@ -159,7 +159,8 @@ private:
 
     const ControlKind& m_kind;
     DeviceCtrlImpl m_device{this};
-    std::atomic<DaqModule*> m_module;
+    ModuleSlot m_module;
+    std::mutex m_releaseLock;       // two threads may let go at once; the second finds nothing left to do
     std::atomic<int> m_leaving = 0; // calls of `DeinitializeControl` whose work isn't done
 };
 

@@ -49,7 +49,7 @@ DeviceCtrlImpl* DeviceCtrlImpl::Create(int32_t deviceNumber, const wchar_t* desc
     if (device->Initialize(deviceNumber, description, mode) != Success) {
         return nullptr;
     }
-    device->startListening(device->module());
+    device->startListening();
     return device.release();
 }
 
@@ -87,13 +87,13 @@ ErrorCode DeviceCtrlImpl::Initialize(int32_t deviceNumber, const wchar_t* descri
         result = XDevManager::OpenDevice(deviceNumber, mode, device);
     }
     if (result == Success) {
-        m_deviceObject = device;
+        m_deviceObject.fill(*device);
         m_removed = false;
     }
     return result;
 }
 
-void DeviceCtrlImpl::startListening(DaqModule& ownersModule)
+void DeviceCtrlImpl::startListening(DaqModule* ownersModule)
 {
     m_events.open(module(), ownersModule);
     for (EventId event : kDeviceEvents) {
@@ -103,14 +103,10 @@ void DeviceCtrlImpl::startListening(DaqModule& ownersModule)
 
 void DeviceCtrlImpl::Deinitialize()
 {
-    if (isBound()) {
-        XDevManager::CloseDevice(m_deviceObject.exchange(&dummyDevice()));
+    if (DaqModule* const device = m_deviceObject.empty()) {
+        m_deviceObject.awaitReturn();
+        XDevManager::CloseDevice(device);
     }
-}
-
-bool DeviceCtrlImpl::isBound() const
-{
-    return m_deviceObject != &dummyDevice();
 }
 
 void DeviceCtrlImpl::addEventHandler(EventId event, ZelEventHandler handler, void* user)
@@ -157,7 +153,7 @@ void DeviceCtrlImpl::onDeviceEvent(EventId event)
 {
     if (event == EvtDeviceRemoved || event == EvtDeviceReconnected) {
         const bool removed = event == EvtDeviceRemoved;
-        module().OnDeviceStateChanged(removed);
+        module()->OnDeviceStateChanged(removed);
         if (m_removed.exchange(removed) != removed && m_owner) {
             m_owner->OnDeviceStateChanged(removed);
         }
@@ -192,25 +188,27 @@ ErrorCode DeviceCtrlImpl::setDescription(int32_t length, const wchar_t* text)
     if (length < 1 || length > MAX_DEVICE_DESC_LEN) {
         return ErrorDataLenExceedLimit;
     }
-    if (!isBound()) { // the device table would take the dummy's number for all devices
+    const Lent<DaqDevModule> device = module();
+    if (device.get() == &dummyDevice()) { // the device table would take its number for all devices
         return ErrorPrivilegeNotHeld;
     }
     wchar_t description[MAX_DEVICE_DESC_LEN + 1] = {};
     wcsncpy(description, text, size_t(length));
-    UpdateDeviceFieldDB(module().getNumber(), DFN_DESC, description);
-    return PropWriteHelper(module(), CFG_Description, byteSize(length), description, SysDB);
+    UpdateDeviceFieldDB(device->getNumber(), DFN_DESC, description);
+    return PropWriteHelper(device, CFG_Description, byteSize(length), description, SysDB);
 }
 
 ErrorCode DeviceCtrlImpl::setStoredValue(PropertyId id, const char* field, int32_t value)
 {
-    const ErrorCode result = writeValue(module(), id, value);
-    return ZelFailed(result) ? result : UpdateDeviceFieldI32DB(module().getNumber(), field, value);
+    const Lent<DaqDevModule> device = module();
+    const ErrorCode result = writeValue(device, id, value);
+    return ZelFailed(result) ? result : UpdateDeviceFieldI32DB(device->getNumber(), field, value);
 }
 
 int32_t DeviceCtrlImpl::getBusSlot()
 {
     int32_t slot = -1;
-    const ErrorCode result = QueryDeviceFieldI32DB(module().getNumber(), DFN_BUSSLOT, &slot);
+    const ErrorCode result = QueryDeviceFieldI32DB(module()->getNumber(), DFN_BUSSLOT, &slot);
     return result == Success ? slot : -1;
 }
 
@@ -224,9 +222,10 @@ int32_t DeviceCtrlImpl::getSupportedScenarios()
     constexpr uint32_t kNeverTold = CtrlBufferedAi | CtrlAbsCounter;
 
     uint32_t kinds = 0;
+    const Lent<DaqDevModule> device = module();
     for (const auto& place : kPlaces) {
         DaqModule* function = nullptr;
-        if (module().GetModule(place.type, place.index, function) == Success && function) {
+        if (device->GetModule(place.type, place.index, function) == Success && function) {
             kinds |= suitableKinds(*function);
         }
     }

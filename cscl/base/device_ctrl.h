@@ -7,6 +7,7 @@
 
 #include "cscl/base/array.h"
 #include "cscl/base/event_link.h"
+#include "xdev/module_slot.h"
 
 class DaqCtrlBaseImpl;
 
@@ -24,13 +25,13 @@ public:
     // Opens the device with this description, or with this number when there is no description.
     ErrorCode Initialize(int32_t deviceNumber, const wchar_t* description, AccessMode mode);
     // Opens the link to the events of the device and of the owner's module.
-    void startListening(DaqModule& ownersModule);
+    void startListening(DaqModule* ownersModule = nullptr);
     // Lets go of the device; the link is closed by then.
     void Deinitialize();
 
-    bool isBound() const;
+    bool isBound() const { return m_deviceObject.isFilled(); }
     // The device, or one that refuses everything while there is none.
-    DaqDevModule& module() { return *m_deviceObject; }
+    Lent<DaqDevModule> module() { return m_deviceObject.lend<DaqDevModule>(); }
     EventLink& events() { return m_events; }
 
     // Of the device's removal, return and changed properties; other events are ignored.
@@ -71,7 +72,7 @@ private:
     int32_t findEndpoint(SignalDrop endpoint);
 
     DaqCtrlBaseImpl* const m_owner;
-    std::atomic<DaqDevModule*> m_deviceObject;
+    ModuleSlot m_deviceObject;
     std::atomic<bool> m_removed = false;
     EventLink m_events{[this](EventId event, int purposes) { OnKernEvent(event, purposes); }};
 };

@@ -5,11 +5,11 @@
 #include "cscl/base/event_monitor.h"
 #include "user/guarded.h"
 
-void EventLink::open(DaqDevModule& device, DaqModule& module)
+void EventLink::open(DaqDevModule& device, DaqModule* module)
 {
     const std::lock_guard lock(m_mutex);
     m_device = &device;
-    m_module = &module;
+    m_module = module;
 }
 
 bool EventLink::close()
@@ -79,8 +79,13 @@ bool EventLink::withdraw(EventId event, EventPurpose purpose)
 void EventLink::stop(EventId event, EventPurpose purpose)
 {
     if (withdraw(event, purpose)) {
-        KernEventMonitor::AwaitCalls(call, this, event);
+        await(event);
     }
+}
+
+void EventLink::await(EventId event)
+{
+    KernEventMonitor::AwaitCalls(call, this, event);
 }
 
 void EventLink::stopModuleEvents()

@@ -37,7 +37,8 @@ public:
     {
     }
 
-    void open(DaqDevModule& device, DaqModule& module);
+    // A device control by itself has no module.
+    void open(DaqDevModule& device, DaqModule* module);
     // Withdraws all events and waits for those that are being heard, but for the calling thread's own. False
     // when one is left whose thread waits for the calling handler to return.
     bool close();
@@ -52,6 +53,8 @@ public:
     // Also waits as `close` does, so the caller holds no lock that a handler may want.
     void stop(EventId event, EventPurpose purpose);
     void stopModuleEvents();
+    // The waiting of `stop` alone, for who has withdrawn the event under a lock.
+    void await(EventId event);
 
 private:
     static void call(EventId event, void* link);

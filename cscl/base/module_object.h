@@ -37,14 +37,14 @@ struct ModuleObject {
     DaqCtrlBaseImpl* owner;
     Id id;
 
-    Module& module() const { return owner->module<Module>(); }
+    Lent<Module> module() const { return owner->module<Module>(); }
 
     // Asks for a text; when the module has none, the one from before stays.
     const wchar_t* fetch(std::wstring& text, TextOperation operation) const
     {
         constexpr uint32_t kUsualLength = 1024;
         const auto characters = askForAll<wchar_t>(kUsualLength, [&](uint32_t capacity, wchar_t* buffer) {
-            return (module().*operation)(id, capacity, buffer);
+            return (module().get()->*operation)(id, capacity, buffer);
         });
         if (!characters.empty()) {
             text.assign(characters.begin(), std::ranges::find(characters, L'\0'));

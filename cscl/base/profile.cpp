@@ -109,12 +109,12 @@ ErrorCode DaqCtrlBaseImpl::LoadProfile(const wchar_t* path)
     if (!path || !load(document, toUtf8(path))) {
         return WarningProfileNotValid;
     }
-    const char* const name = elementName(module().getType());
+    const char* const name = elementName(module()->getType());
     if (!name) {
         return ErrorFuncNotSpted;
     }
     const XMLElement* settings = document.RootElement()->FirstChildElement(name);
-    while (settings && toNumber(settings->Attribute("ModuleIndex")) != module().getNumber()) {
+    while (settings && toNumber(settings->Attribute("ModuleIndex")) != module()->getNumber()) {
         settings = settings->NextSiblingElement(name);
     }
     if (!settings) {

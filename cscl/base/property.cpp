@@ -5,8 +5,7 @@
 #include <string>
 
 DaqProperty::DaqProperty(DaqModule& module, PropertyId id)
-    : m_module(module)
-    , m_id(id)
+    : m_id(id)
     , m_size(sizeof m_buffer)
 {
     uint32_t capacity = sizeof m_buffer;
@@ -25,9 +24,9 @@ DaqProperty::DaqProperty(DaqModule& module, PropertyId id)
     m_size = std::min(m_size, capacity);
 }
 
-ErrorCode DaqProperty::write()
+ErrorCode DaqProperty::write(DaqModule& module)
 {
-    return PropWriteHelper(m_module, m_id, m_size, elements<std::byte>().data());
+    return PropWriteHelper(module, m_id, m_size, elements<std::byte>().data());
 }
 
 namespace {

@@ -31,10 +31,9 @@ public:
     ErrorCode missingElement() const { return m_missing; }
 
     // Writes all elements back.
-    ErrorCode write();
+    ErrorCode write(DaqModule& module);
 
 private:
-    DaqModule& m_module;
     PropertyId m_id;
     ErrorCode m_result;
     ErrorCode m_missing = ErrorParamOutOfRange;
@@ -66,7 +65,7 @@ ErrorCode writeElement(DaqModule& module, PropertyId id, uint32_t index, Element
         return property.result();
     }
     elements[index] = value;
-    return property.write();
+    return property.write(module);
 }
 
 // A text such as L"{one}{two}" has an entry for each channel. `length` is in characters, terminator included:

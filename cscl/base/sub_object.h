@@ -13,7 +13,7 @@ struct SubObject {
     DaqCtrlBaseImpl* owner = nullptr;
     uint32_t tag = 0; // which one of several: the number of a channel, port, counter or trigger
 
-    DaqModule& module() const { return owner->module(); }
+    Lent<DaqModule> module() const { return owner->module(); }
 
     // ---- One number ----
 

@@ -20,20 +20,20 @@ XArray* fillOnce(ArrayImpl<Object>& objects, DaqCtrlBaseImpl& owner, List list)
 XArray* CalibrationCtrlImpl::getSolutions()
 {
     return fillOnce(m_solutions, *this, [&](uint32_t capacity, DaqCaliModule::ObjectId* list) {
-        return module<DaqCaliModule>().getSolutionList(capacity, list);
+        return module<DaqCaliModule>()->getSolutionList(capacity, list);
     });
 }
 
 XArray* CaliSolutionImpl::getSections()
 {
     return fillOnce(sections, *owner, [&](uint32_t capacity, DaqCaliModule::ObjectId* list) {
-        return module().solution_getSectionList(id, capacity, list);
+        return module()->solution_getSectionList(id, capacity, list);
     });
 }
 
 XArray* CaliSectionImpl::getSubjects()
 {
     return fillOnce(subjects, *owner, [&](uint32_t capacity, DaqCaliModule::ObjectId* list) {
-        return module().section_getSubjectList(id, capacity, list);
+        return module()->section_getSubjectList(id, capacity, list);
     });
 }

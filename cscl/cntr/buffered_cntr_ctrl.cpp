@@ -190,7 +190,7 @@ ErrorCode BfdCntrCtrlImpl::applySettings(uint32_t& length)
 
 ErrorCode BfdCntrCtrlImpl::prepareModule(uint32_t& length, void*&)
 {
-    const ErrorCode result = counters().BfdCtPrepare(length);
+    const ErrorCode result = counters()->BfdCtPrepare(length);
     if (!ZelFailed(result)) {
         m_channelMask = m_chosenMask;
     }
@@ -233,7 +233,7 @@ ErrorCode BfdCntrCtrlImpl::startModule()
             }
         }
     }
-    return counters().BfdCtStart();
+    return counters()->BfdCtStart();
 }
 
 bool BfdCntrCtrlImpl::hasStopped()
@@ -279,7 +279,7 @@ ErrorCode BfdCntrInputCtrlImpl::readModule(Lane& lane, uint32_t& count, uint32_t
     if (lacksBuffer(lane)) {
         return ErrorFuncNotInited;
     }
-    return counters().BfdCtGetData(lane.channel, count, data, nullptr, nullptr);
+    return counters()->BfdCtGetData(lane.channel, count, data, nullptr, nullptr);
 }
 
 ErrorCode BfdCntrCtrlImpl::getBufferStatus(int32_t channel, int32_t& count, int32_t& offset)
@@ -340,7 +340,7 @@ ErrorCode BfdPwModulatorCtrlImpl::SetData(int32_t channel, uint32_t count, void*
     if (lacksBuffer(*lane)) {
         return ErrorFuncNotInited;
     }
-    const ErrorCode result = counters().BfdCtSetData(lane->channel, data, count);
+    const ErrorCode result = counters()->BfdCtSetData(lane->channel, data, count);
     if (result == Success) {
         acknowledge(*lane, count);
     }

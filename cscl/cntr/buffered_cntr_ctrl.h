@@ -41,8 +41,8 @@ protected:
 
     ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
     ErrorCode startModule() override;
-    ErrorCode stopModule(uint32_t) override { return counters().BfdCtStop(); }
-    ErrorCode releaseModule() override { return counters().BfdCtRelease(); }
+    ErrorCode stopModule(uint32_t) override { return counters()->BfdCtStop(); }
+    ErrorCode releaseModule() override { return counters()->BfdCtRelease(); }
     bool hasStopped() override;
     void onStopped() override { m_enabled = false; }
     void report(EventId event, const Lane& lane, BufferedEventArgs& args) override;

@@ -87,7 +87,9 @@ ErrorCode InstantCntrCtrlImpl::setRange(int32_t start, int32_t count)
         if (start == m_channelStart && count == m_channelCount) {
             return Success;
         }
-        StartCounter(false);
+        if (const ErrorCode failure = m_state == Running ? StartCounter(false) : Success) {
+            return failure;
+        }
         m_channelStart = start;
         m_channelCount = count;
         forgetLastValues();
@@ -108,7 +110,9 @@ ErrorCode InstantCntrCtrlImpl::StartCounter(bool start)
     const uint32_t first = uint32_t(m_channelStart);
     const uint32_t count = uint32_t(m_channelCount);
     if (m_state == Running) {
-        counters().CtReset(first, count);
+        if (const ErrorCode result = counters()->CtReset(first, count); ZelFailed(result)) {
+            return result;
+        }
         m_state = Stopped;
     }
     if (!start || !m_enabled) {

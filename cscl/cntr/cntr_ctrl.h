@@ -17,7 +17,7 @@ class CntrCtrlBaseImpl : public DaqCtrlBaseImpl {
 public:
     using DaqCtrlBaseImpl::DaqCtrlBaseImpl;
 
-    DaqCtModule& counters() { return module<DaqCtModule>(); }
+    Lent<DaqCtModule> counters() { return module<DaqCtModule>(); }
 
     int32_t getChannelStart() const { return m_channelStart; } // -1 without a range
     int32_t getChannelCount() const { return m_channelCount; }

@@ -29,7 +29,7 @@ ErrorCode UdCounterCtrlImpl::onSelected()
 
 ErrorCode UdCounterCtrlImpl::ValueReset()
 {
-    return IsValidChannel() ? counters().UdResetValue(uint32_t(m_channelStart), uint32_t(m_channelCount))
+    return IsValidChannel() ? counters()->UdResetValue(uint32_t(m_channelStart), uint32_t(m_channelCount))
                             : ErrorFuncNotInited;
 }
 
@@ -39,7 +39,8 @@ ErrorCode UdCounterCtrlImpl::ValueReset()
 ErrorCode UdCounterCtrlImpl::compareTable(TableOperation operation, int32_t counter, uint32_t count,
                                           uint32_t* table)
 {
-    return IsValidChannel() ? (counters().*operation)(uint32_t(counter), count, table) : ErrorFuncNotInited;
+    return IsValidChannel() ? (counters().get()->*operation)(uint32_t(counter), count, table)
+                            : ErrorFuncNotInited;
 }
 
 ErrorCode UdCounterCtrlImpl::compareInterval(IntervalOperation operation, int32_t counter, uint32_t start,
@@ -49,13 +50,14 @@ ErrorCode UdCounterCtrlImpl::compareInterval(IntervalOperation operation, int32_
     if (!IsValidChannel()) {
         return ErrorFuncNotInited;
     }
-    return count < kEndless ? ErrorParamOutOfRange
-                            : (counters().*operation)(uint32_t(counter), start, increment, uint32_t(count));
+    return count < kEndless
+               ? ErrorParamOutOfRange
+               : (counters().get()->*operation)(uint32_t(counter), start, increment, uint32_t(count));
 }
 
 ErrorCode UdCounterCtrlImpl::CompareClear(int32_t counter)
 {
-    return IsValidChannel() ? counters().CCmpClear(uint32_t(counter)) : ErrorFuncNotInited;
+    return IsValidChannel() ? counters()->CCmpClear(uint32_t(counter)) : ErrorFuncNotInited;
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -86,7 +88,7 @@ ErrorCode UdCounterCtrlImpl::SnapStart(EventId source)
     clearEvent(module(), source); // of the time before
     uint32_t* counts = nullptr;
     const ErrorCode result =
-        counters().CtSnapStart(source, uint32_t(m_channelStart), uint32_t(m_channelCount), &counts, nullptr);
+        counters()->CtSnapStart(source, uint32_t(m_channelStart), uint32_t(m_channelCount), &counts, nullptr);
     if (!ZelFailed(result)) {
         m_snaps[source] = counts;
         return result;
@@ -107,9 +109,10 @@ ErrorCode UdCounterCtrlImpl::SnapStop(EventId source)
             return Success;
         }
     }
+    // First the module, which a handler that is waited for may let go of.
+    const ErrorCode result = counters()->CtSnapStop(source);
     stopListeningToSnap(source);
-    counters().CtSnapStop(source);
-    return Success;
+    return ZelFailed(result) ? result : Success;
 }
 
 void UdCounterCtrlImpl::stopListeningToSnap(EventId source)
@@ -150,7 +153,7 @@ void UdCounterCtrlImpl::stopEvents()
         snaps.swap(m_snaps);
     }
     for (const auto& snap : snaps) {
-        counters().CtSnapStop(snap.first);
+        counters()->CtSnapStop(snap.first);
     }
 }
 
@@ -159,7 +162,7 @@ void UdCounterCtrlImpl::OnKernEvent(EventId event)
     UdCntrEventArgs args = {event, 0, {}};
     if (event >= EvtCntPatternMatch0 && event <= EvtCntCompareTableEnd7) {
         const uint32_t counter = uint32_t(event - EvtCntPatternMatch0) % MAX_CNTR_CH_COUNT;
-        if (counters().CCmpMatchedDataGet(counter, args.Data[0], args.Data[1]) == Success) {
+        if (counters()->CCmpMatchedDataGet(counter, args.Data[0], args.Data[1]) == Success) {
             args.Length = 2;
         }
     } else {

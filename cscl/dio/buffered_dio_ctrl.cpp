@@ -43,7 +43,7 @@ ErrorCode BufferedDiCtrlImpl::GetData(int32_t count, uint8_t* data, int32_t time
 ErrorCode BufferedDiCtrlImpl::readModule(Lane&, uint32_t& count, uint32_t, void* data, double* startTime,
                                          uint32_t* markCount, DataMark* marks)
 {
-    return dio().BfdDiGetData(count, data, startTime, markCount, marks);
+    return dio()->BfdDiGetData(count, data, startTime, markCount, marks);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -56,7 +56,7 @@ BufferedDoCtrlImpl::BufferedDoCtrlImpl(const ControlKind& kind)
 
 ErrorCode BufferedDoCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
 {
-    return dio().BfdDoPrepare(length, buffer);
+    return dio()->BfdDoPrepare(length, buffer);
 }
 
 ErrorCode BufferedDoCtrlImpl::RunOnce()
@@ -72,5 +72,5 @@ ErrorCode BufferedDoCtrlImpl::SetData(uint32_t count, uint8_t* data)
 
 ErrorCode BufferedDoCtrlImpl::writeModule(uint32_t& count, void* raw, double*)
 {
-    return dio().BfdDoSetData(count, raw);
+    return dio()->BfdDoSetData(count, raw);
 }

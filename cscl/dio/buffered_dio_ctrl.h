@@ -23,11 +23,11 @@ protected:
 
     ErrorCode prepareModule(uint32_t& length, void*& buffer) override
     {
-        return dio().BfdDiPrepare(length, buffer);
+        return dio()->BfdDiPrepare(length, buffer);
     }
-    ErrorCode startModule() override { return dio().BfdDiStart(); }
-    ErrorCode stopModule(uint32_t) override { return dio().BfdDiStop(); }
-    ErrorCode releaseModule() override { return dio().BfdDiRelease(); }
+    ErrorCode startModule() override { return dio()->BfdDiStart(); }
+    ErrorCode stopModule(uint32_t) override { return dio()->BfdDiStop(); }
+    ErrorCode releaseModule() override { return dio()->BfdDiRelease(); }
     ErrorCode readModule(Lane& lane, uint32_t& count, uint32_t elementSize, void* data, double* startTime,
                          uint32_t* markCount, DataMark* marks) override;
 
@@ -52,10 +52,10 @@ protected:
     bool isEndless() override { return m_scanPort.value<int32_t>(kDoScanPort.sectionCount) == 0; }
 
     ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
-    ErrorCode runModule() override { return dio().BfdDoRun(); }
-    ErrorCode runModuleOnce(bool asynchronous) override { return dio().BfdDoRunOnce(asynchronous); }
-    ErrorCode stopModule(uint32_t action) override { return dio().BfdDoStop(action); }
-    ErrorCode releaseModule() override { return dio().BfdDoRelease(); }
+    ErrorCode runModule() override { return dio()->BfdDoRun(); }
+    ErrorCode runModuleOnce(bool asynchronous) override { return dio()->BfdDoRunOnce(asynchronous); }
+    ErrorCode stopModule(uint32_t action) override { return dio()->BfdDoStop(action); }
+    ErrorCode releaseModule() override { return dio()->BfdDoRelease(); }
     ErrorCode writeModule(uint32_t& count, void* raw, double* scaled) override;
 
 private:

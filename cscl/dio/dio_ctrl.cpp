@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string.h>
+#include <utility>
 
 #include "cscl/dio/shared_snapshots.h"
 #include "xdev/event_status.h"
@@ -31,7 +32,7 @@ ErrorCode DioCtrlBaseImpl::onSelected()
 ErrorCode DioCtrlBaseImpl::readBit(ReadBit read, int32_t port, int32_t bit, uint8_t& value)
 {
     const uint32_t existing = uint32_t(bit) % kChannelsPerPort;
-    const ErrorCode result = (dio().*read)(uint32_t(port), existing, value);
+    const ErrorCode result = (dio().get()->*read)(uint32_t(port), existing, value);
     return result == Success && existing != uint32_t(bit) ? WarningParamOutOfRange : result;
 }
 
@@ -126,50 +127,51 @@ ErrorCode InstantDiCtrlImpl::arm(EventId event)
     return result;
 }
 
-// Events stay in the table until all are disarmed, so that a handler that runs meanwhile can't arm them
-// again.
+// The module is told before the handlers are waited for, since one of them may let go of it. Events stay in
+// the table until then, so that such a handler can't arm them again.
 ErrorCode InstantDiCtrlImpl::SnapStop()
 {
     ErrorCode result = Success;
     std::vector<EventId> disarmed;
     std::unique_lock lock(m_snapshotsLock);
-    for (;;) {
-        const auto armed =
-            std::ranges::find_if(m_snapshots, [](const auto& entry) { return entry.second != nullptr; });
-        if (armed == m_snapshots.end()) {
-            break;
+    disarmed.reserve(m_snapshots.size());
+    for (auto& [event, snapshot] : m_snapshots) {
+        if (std::exchange(snapshot, nullptr)) {
+            events().withdraw(event, ForHandlers);
+            const ErrorCode failure = stopSnapshots(*this, event);
+            result = failure ? failure : result;
+            disarmed.push_back(event);
         }
-        const EventId event = armed->first;
-        armed->second = nullptr;
-        lock.unlock();
-        events().stop(event, ForHandlers);
-        const ErrorCode failure = stopSnapshots(*this, event);
-        result = failure ? failure : result;
-        disarmed.push_back(event);
-        lock.lock();
     }
+    lock.unlock();
+    for (EventId event : disarmed) {
+        events().await(event);
+    }
+    lock.lock();
     for (EventId event : disarmed) {
         m_snapshots.erase(event);
     }
     return result;
 }
 
-const uint8_t* InstantDiCtrlImpl::snapshotOf(EventId event)
+bool InstantDiCtrlImpl::copySnapshot(EventId event, DiSnapEventArgs& args)
 {
     const std::lock_guard lock(m_snapshotsLock);
     const auto entry = m_snapshots.find(event);
-    return entry == m_snapshots.end() ? nullptr : entry->second;
+    if (entry == m_snapshots.end() || !entry->second) {
+        return false;
+    }
+    memcpy(args.Data, entry->second, size_t(args.Length));
+    return true;
 }
 
 void InstantDiCtrlImpl::OnKernEvent(EventId event)
 {
-    const uint8_t* const snapshot = snapshotOf(event); // stays, since `SnapStop` waits for this function
-    if (!snapshot) {
-        clearEvent(module(), event);
-        return;
-    }
     const EventId family = familyOf(event);
     DiSnapEventArgs args = {event, event - family, int32_t(m_ports.elements.size()), {}};
-    memcpy(args.Data, snapshot, size_t(args.Length));
-    fireAndClear(family, event, &args);
+    if (copySnapshot(event, args)) {
+        fireAndClear(family, event, &args);
+    } else {
+        clearEvent(module(), event);
+    }
 }

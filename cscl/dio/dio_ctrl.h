@@ -9,7 +9,7 @@ class DioCtrlBaseImpl : public DaqCtrlBaseImpl {
 public:
     using DaqCtrlBaseImpl::DaqCtrlBaseImpl;
 
-    DaqDioModule& dio() { return module<DaqDioModule>(); }
+    Lent<DaqDioModule> dio() { return module<DaqDioModule>(); }
 
     // Reads one channel. A bit that no port has is taken modulo 8, with a warning.
     using ReadBit = ErrorCode (DaqDioModule::*)(uint32_t port, uint32_t bit, uint8_t& value);
@@ -61,9 +61,10 @@ protected:
 
 private:
     ErrorCode arm(EventId event);
-    const uint8_t* snapshotOf(EventId event);
+    // False when the event is not armed.
+    bool copySnapshot(EventId event, DiSnapEventArgs& args);
 
-    std::mutex m_snapshotsLock; // of the next; held while an event is armed, not while one is disarmed
+    std::mutex m_snapshotsLock; // of the next; not held while handlers are waited for
     // The module's memory for the armed events; null while an event is being disarmed.
     std::map<EventId, const uint8_t*> m_snapshots;
 };

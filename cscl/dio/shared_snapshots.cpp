@@ -18,7 +18,7 @@ auto& usersOf = *new std::map<Source, Users>;
 
 Source sourceOf(DioCtrlBaseImpl& control, EventId event)
 {
-    return {control.device().module().getNumber(), control.dio().getNumber(), event};
+    return {control.device().module()->getNumber(), control.dio()->getNumber(), event};
 }
 
 // An event that came while nobody heard it has no snapshot, but its object is still signalled.
@@ -35,25 +35,30 @@ void forgetSignal(DaqDioModule& module, EventId event)
 ErrorCode startSnapshots(DioCtrlBaseImpl& control, EventId event, uint8_t*& snapshot)
 {
     const std::lock_guard lock(usersMutex);
-    DaqDioModule& module = control.dio();
+    const Lent<DaqDioModule> module = control.dio();
     Users& users = usersOf[sourceOf(control, event)];
     users.reserve(users.size() + 1); // what is started must be found again
     const ErrorCode result =
-        module.DiSnapStart(event, 0, uint32_t(control.m_ports.elements.size()), &snapshot);
+        module->DiSnapStart(event, 0, uint32_t(control.m_ports.elements.size()), &snapshot);
     if (ZelFailed(result)) {
         return result;
     }
-    if (std::ranges::count(users, &module) == 0) {
+    if (std::ranges::count(users, module.get()) == 0) {
         forgetSignal(module, event);
     }
-    users.push_back(&module);
+    users.push_back(module.get());
     return result;
 }
 
 ErrorCode stopSnapshots(DioCtrlBaseImpl& control, EventId event)
 {
     const std::lock_guard lock(usersMutex);
-    Users& users = usersOf.at(sourceOf(control, event));
-    users.erase(std::ranges::find(users, &control.dio()));
-    return users.empty() ? control.dio().DiSnapStop(event) : Success;
+    const Lent<DaqDioModule> module = control.dio();
+    Users& users = usersOf[sourceOf(control, event)];
+    const auto user = std::ranges::find(users, module.get());
+    if (user == users.end()) { // another thread has let go of the device
+        return Success;
+    }
+    users.erase(user);
+    return users.empty() ? module->DiSnapStop(event) : Success;
 }

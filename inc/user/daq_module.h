@@ -167,15 +167,7 @@ public:
     }
     virtual ErrorCode DiReadBit(uint32_t port, uint32_t bit, uint8_t& value)
     {
-        if (bit > 7) {
-            return ErrorParamOutOfRange;
-        }
-        uint8_t byte = 0;
-        const ErrorCode result = DiReadPort(port, 1, &byte);
-        if (result == Success) {
-            value = (byte >> bit) & 1;
-        }
-        return result;
+        return readBit(&DaqDioModule::DiReadPort, port, bit, value);
     }
     virtual ErrorCode DoWritePort(uint32_t /*start*/, uint32_t /*count*/, uint8_t* /*data*/)
     {
@@ -199,15 +191,7 @@ public:
     }
     virtual ErrorCode DoReadBit(uint32_t port, uint32_t bit, uint8_t& value)
     {
-        if (bit > 7) {
-            return ErrorParamOutOfRange;
-        }
-        uint8_t byte = 0;
-        const ErrorCode result = DoReadPort(port, 1, &byte);
-        if (result == Success) {
-            value = (byte >> bit) & 1;
-        }
-        return result;
+        return readBit(&DaqDioModule::DoReadPort, port, bit, value);
     }
     // Hands back memory that holds the port values taken at the event, valid until `DiSnapStop`.
     virtual ErrorCode DiSnapStart(EventId, uint32_t /*start*/, uint32_t /*count*/, uint8_t** /*snapshot*/)
@@ -236,6 +220,22 @@ public:
 
 protected:
     ~DaqDioModule() = default;
+
+private:
+    using ReadPort = ErrorCode (DaqDioModule::*)(uint32_t start, uint32_t count, uint8_t* data);
+
+    ErrorCode readBit(ReadPort read, uint32_t port, uint32_t bit, uint8_t& value)
+    {
+        if (bit > 7) {
+            return ErrorParamOutOfRange;
+        }
+        uint8_t byte = 0;
+        const ErrorCode result = (this->*read)(port, 1, &byte);
+        if (result == Success) {
+            value = (byte >> bit) & 1;
+        }
+        return result;
+    }
 };
 
 // `start` and `count` name a run of counters.

@@ -11,6 +11,7 @@
 #define GUARDED_H
 
 #include <new>
+#include <stdexcept>
 #include <type_traits>
 
 #include "zelkctrl.h"
@@ -57,6 +58,7 @@ Result guarded(Work work)
     } catch (const RefusedArgument& refusal) {
         failure = refusal.why;
     } catch (const std::bad_alloc&) {
+    } catch (const std::length_error&) { // more than a container can hold, which is soon in 32 bits
     }
     if constexpr (std::is_same_v<Result, ErrorCode>) {
         return failure;

@@ -110,6 +110,21 @@ TEST_F(CounterControl, RunsWhileItIsEnabledAndHasARange)
     EXPECT_EQ(TCntrCtrlBase_getChannelStart(m_control), -1);
 }
 
+TEST_F(CounterControl, RunsOnWhenItCannotBeStopped)
+{
+    select(CtrlOneShot);
+    run(0, 1);
+    EXPECT_CALL(m_counters, CtReset(0, 1))
+        .WillOnce(Return(ErrorDeviceIoTimeOut))
+        .WillOnce(Return(ErrorDeviceIoTimeOut))
+        .WillOnce(Return(Success));
+    EXPECT_EQ(TCntrCtrlBase_setChannelStart(m_control, 1), ErrorDeviceIoTimeOut);
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(m_control, 0), ErrorDeviceIoTimeOut);
+    EXPECT_TRUE(TCntrCtrlBase_getRunning(m_control));
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(m_control, 0), Success);
+    EXPECT_FALSE(TCntrCtrlBase_getRunning(m_control));
+}
+
 TEST_F(CounterControl, ReadsItsRangeAndKeepsTheLastGoodValues)
 {
     select(CtrlPwMeter);
