@@ -94,11 +94,13 @@ std::vector<Line> readLines(const fs::path& path)
     return lines;
 }
 
-// Those of a header that stand there with their numbers, in order.
+// Those of a header that stand there with their numbers, in order. Of a row of eight events, the first.
 Enumerators readEnumerators(const fs::path& header)
 {
     static const std::regex pattern(R"((\w+) =\s+(?:ZEL_CODE\(\s*)?(-?\d\w*)\)?,)");
-    const std::string text = readFile(header);
+    static const std::regex eventRow(R"(ZEL_EVENTS_8\((\w+), (\d+)\))");
+    const std::string text =
+        std::regex_replace(readFile(header), eventRow, "$010 = $2"); // group 01, then a 0
     Enumerators enumerators;
     for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {
         enumerators.emplace_back(match->str(1), int32_t(std::stoll(match->str(2), nullptr, 0)));
