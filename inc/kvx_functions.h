@@ -130,7 +130,7 @@ ZEL_API ErrorCode KvxDiSnapStart(void* module, EventId id, uint32_t startPort, u
                                  uint8_t** snapshot);
 ZEL_API ErrorCode KvxDiSnapStop(void* module, EventId id);
 
-// The watchdog of remote I/O sets the outputs to a safe state when it is not fed in time.
+// The safe state of remote outputs. The master feeds their watchdog, so `Feed` answers `ErrorPropNotSpted`.
 ZEL_API ErrorCode KvxDoReflectWdtLockStart(void* module);
 ZEL_API ErrorCode KvxDoReflectWdtFeed(void* module);
 ZEL_API ErrorCode KvxDoReflectWdtLockStop(void* module);

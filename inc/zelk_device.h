@@ -174,8 +174,8 @@ ZEL_API double KvxTranslateTemperatureScale(int32_t scale, double celsius);
 ZEL_API ErrorCode KvxPropertyRead(void* handle, PropertyId id, uint32_t size, void* buffer, uint32_t* length,
                                   uint32_t* attribute);
 
-// `notify`: 0x100 applies the value to the hardware at once, any other bit raises `EvtPropertyChanged`. A
-// control on the same module doesn't notice the change by itself.
+// `notify`: 0x100 applies the value to the hardware at once. Any other bit raises `EvtPropertyChanged`, for
+// some settings such as ranges. A control on the same module doesn't notice the change by itself.
 ZEL_API ErrorCode KvxPropertyWrite(void* handle, PropertyId id, uint32_t length, void* buffer,
                                    uint32_t notify);
 

@@ -211,7 +211,7 @@ ZEL_API XArray* TDioFeatures_getDoCircuitSelectableTypes(DioFeaturesImpl* featur
 ZEL_API XArray* TDioFeatures_getDoFreezeSignalSources(DioFeaturesImpl* features);    // of `SignalDrop`
 ZEL_API int32_t TDioFeatures_getDoPresetValueDepository(DioFeaturesImpl* features);
 
-// In milliseconds; see `KvxDoReflectWdtFeed`.
+// In milliseconds; see `KvxDoReflectWdtLockStart`.
 ZEL_API ErrorCode TDioFeatures_getDoReflectWdtFeedIntervalRange(DioFeaturesImpl* features,
                                                                 MathInterval* range);
 
