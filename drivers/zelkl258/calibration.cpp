@@ -9,9 +9,9 @@ namespace {
 constexpr uint32_t kFirstReferenceTrim = 0;  // 5 V, 10 V
 constexpr uint32_t kFirstComparatorTrim = 2; // at 0 V, 5 V, 10 V
 constexpr uint32_t kFirstOutputTrim = 6;     // offset and gain of each channel, in the range that it has
-constexpr uint32_t kMiddleCode = 0x80;
 
-// What the comparator compares: a channel or the level itself, added to a level
+// What the comparator compares: a channel or the level itself, added to a level. That it is read like the
+// KX-693's, and that the level itself can be taken at 5 V and 10 V too, has yet to be confirmed on a card.
 constexpr RegisterField kSource = {0x41, 1};
 constexpr uint32_t kLevelItself = 4;
 enum Level : uint32_t { ZeroVolts = 0x00, FiveVolts = 0x10, TenVolts = 0x18 };
@@ -97,33 +97,32 @@ constexpr CaliText kFollowTheMean = {
 
 CaliSection references()
 {
-    const auto subject = [](uint32_t index, const wchar_t* name, const wchar_t* target) -> CaliSubject {
-        return {.id = (index + 1) << 16 | 0x101,
-                .description = kReference.with(name),
-                .instruction = texts::kFollowTheMeter,
-                .target = target,
-                .trims = {kFirstReferenceTrim + index},
-                .limits = kByteCodes};
-    };
     CaliSection section = {0x101, kOutputsByHand, texts::kReference, kMeasureReferences};
-    section.subjects = {subject(0, L"5V", L"+4.9975 ~ +4.9976 V"),
-                        subject(1, L"10V", L"+9.9950 ~ +9.9952 V")};
+    const auto add = [&](const wchar_t* name, uint32_t trim, const wchar_t* target) {
+        section.addNumbered({.description = kReference.with(name),
+                             .instruction = texts::kFollowTheMeter,
+                             .target = target,
+                             .trims = {trim},
+                             .limits = kByteCodes});
+    };
+    add(L"5V", kFirstReferenceTrim, L"+4.9975 ~ +4.9976 V");
+    add(L"10V", kFirstReferenceTrim + 1, L"+9.9950 ~ +9.9952 V");
     return section;
 }
 
 CaliSection systemOffsets()
 {
-    const auto subject = [](uint32_t index, const wchar_t* name, Level level) -> CaliSubject {
-        return {.id = (index + 1) << 16 | 0x201,
-                .description = kSystemOffset.with(name),
-                .instruction = texts::kClickStart,
-                .place = {.item = level},
-                .trims = {kFirstComparatorTrim + index},
-                .limits = kByteCodes};
-    };
     CaliSection section = {0x201, kOutputsBatch, kSystemOffsets, kReferenceFirst};
-    section.subjects = {subject(0, L"0V", ZeroVolts), subject(1, L"5V", FiveVolts),
-                        subject(2, L"10V", TenVolts)};
+    const auto add = [&](const wchar_t* name, uint32_t trim, Level level) {
+        section.addNumbered({.description = kSystemOffset.with(name),
+                             .instruction = texts::kClickStart,
+                             .place = {.item = level},
+                             .trims = {trim},
+                             .limits = kByteCodes});
+    };
+    add(L"0V", kFirstComparatorTrim, ZeroVolts);
+    add(L"5V", kFirstComparatorTrim + 1, FiveVolts);
+    add(L"10V", kFirstComparatorTrim + 2, TenVolts);
     return section;
 }
 
@@ -192,7 +191,7 @@ void Kl258Calibration::drive(const CaliPlace& place, CaliKind kind, uint32_t cod
 {
     const Level top = place.range->RangeHigh == 10 ? TenVolts : FiveVolts;
     borrow(kSource, place.channel + (kind == CaliKind::Gain ? top : ZeroVolts));
-    borrow(kOutputCode.of(place.channel, sizeof(uint32_t)), code << kOutputs.codeShift);
+    borrowOutput(kOutputCode.of(place.channel, sizeof(uint32_t)), code << kOutputs.codeShift);
 }
 
 ErrorCode Kl258Calibration::startAdjustment(const CaliSubject& subject, CaliCodes& codes)

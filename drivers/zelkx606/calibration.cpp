@@ -8,7 +8,7 @@ namespace {
 
 enum Source : uint32_t { Plus10Volts, Plus5Volts, Minus10Volts, Minus5Volts, NoSource };
 constexpr uint32_t kToTestPoints = 1;
-constexpr uint32_t kToChannel = 0;
+constexpr uint32_t kToChannel = 0; // that `kCalibratedChannel` names; yet to be confirmed on a card
 
 constexpr TwoPointSpec kCard = {
     .port = polledTrimPort(4),
@@ -53,21 +53,14 @@ constexpr CaliText kChannelRange = {
 
 CaliTree tree(uint32_t channelCount)
 {
-    const CaliSection references = {
-        .id = 0x101,
-        .type = kOutputsByHand,
-        .description = texts::kReferenceSection,
-        .instruction = kConnect,
-        .subjects = TwoPointModule::references(kSources, {.description = kReference,
-                                                          .instruction = texts::kFollowTheMeter,
-                                                          .trims = {0},
-                                                          .limits = kCodes}),
-    };
-    CaliSection channels = {0x201, kInputsBatch, kChannels, kOffsetThenGain};
+    const CaliSection references = TwoPointModule::withReferences(
+        {TwoPointModule::kReferenceSection, kOutputsByHand, texts::kReferenceSection, kConnect}, kSources,
+        {.description = kReference, .instruction = texts::kFollowTheMeter, .trims = {0}, .limits = kCodes});
+    CaliSection channels = {TwoPointModule::kChannelSection, kInputsBatch, kChannels, kOffsetThenGain};
     for (uint32_t channel = 0; channel < channelCount; channel++) {
         for (uint32_t row = 0; row < kVoltageRanges; row++) {
             channels.subjects.push_back({
-                .id = (10 * channel + row) << 16 | 0x201,
+                .id = (10 * channel + row) << 16 | channels.id,
                 .description = kChannelRange,
                 .instruction = texts::kClickStart,
                 .place = {channel, &kInputRanges[row]},

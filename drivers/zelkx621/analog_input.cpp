@@ -75,6 +75,17 @@ ErrorCode Kx621Inputs::beforeStart(RunMode& mode)
     return AiModule::beforeStart(mode);
 }
 
+void Kx621Inputs::loadCalibrationClock(double rate)
+{
+    const Synthesizer::Setting setting = m_synthesizer.tune(rate, m_bufferedSpec.clock.rates);
+    m_loaded = Loaded::Nothing;
+    m_registers.write(kSource, 0u);
+    m_registers.write(kTuning, setting.tuning);
+    m_registers.replaceBits(kLoad, kLoadAll, kLoadAll);
+    m_registers.write(kDividers, dividerBits(setting.band.codes[1], setting.band.codes[0]) | kDividersOn);
+    zelPlatform.pause(kSettlingTime);
+}
+
 // Whoever owns the card decides about its clock.
 void Kx621Inputs::loadReadClock()
 {

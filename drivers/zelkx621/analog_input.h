@@ -110,6 +110,9 @@ public:
     ErrorCode afterPrepare() override;
     ErrorCode beforeStart(RunMode& mode) override;
 
+    // It holds until the next read, acquisition or rate of a program.
+    void loadCalibrationClock(double rate);
+
 protected:
     ErrorCode property(const PropertyAccess& access) override;
     ErrorCode readChannels(uint32_t start, uint32_t count, void* raw, double* scaled) override;

@@ -1,14 +1,15 @@
 #include "drivers/zelkx621/calibration.h"
 
-#include <math.h>
-
 #include "drivers/common/calibration/cali_texts.h"
 #include "drivers/common/device/device_module.h"
 #include "drivers/zelkx621/analog_input.h"
 
 namespace {
 
-constexpr TrimPort kPort = {.busy = {0x47, 1}, .command = {0x46, 1}, .data = {0x44, 2}, .patience = {11, 10}};
+constexpr TrimPort kPort = {.busy = {0x47, 1},
+                            .command = {0x46, 1},
+                            .data = {0x44, 2},
+                            .patience = {.looks = 11, .milliseconds = 10}};
 constexpr uint32_t kReferenceTrim = 0x20; // before it, the offset and the gain of each channel
 
 constexpr RegisterField kSource = {0x41, 1}; // a reference for each row of the ranges, then zero
@@ -22,15 +23,11 @@ constexpr RegisterField kSample = {0x1A0, 4, 0xFFFFFF00};
 constexpr uint32_t kDirectPath = 6;
 constexpr uint32_t kCapacitivePath = 2;
 
-// The clock
-constexpr RegisterField kClockSource = {0x190};
-constexpr RegisterField kClockTuning = {0x194};
-constexpr RegisterField kClockLoad = {0x198, 4, 0x06000000};
-constexpr RegisterField kClockDividers = {0x19C};
-constexpr uint32_t kDividersOn = 0x04000000;
 constexpr CodeLimits kClockRates = {100, 216'000};
 
 constexpr uint32_t kSamples = 1000;
+constexpr uint32_t kDirectSettling = 100; // milliseconds
+constexpr uint32_t kCapacitiveSettling = 1200;
 constexpr uint32_t kMidScale = 0x800000;
 constexpr uint32_t kGainTargets[] = {0xC00000, 0xFD7DBF, 0xFD8106, 0xFD70A3, 0xFD70A3, 0xFD70A3}; // by row
 
@@ -144,16 +141,11 @@ Kx621Calibration::Kx621Calibration(DeviceModule& device)
 // The card calibrates in its highest band, at the rate times a power of two.
 void Kx621Calibration::setClock()
 {
-    const SynthesizerBand& band = std::end(kClockBands)[-1];
     uint32_t rate = m_clockRate;
     while (2 * rate <= kClockRates.high) {
         rate *= 2;
     }
-    set(kClockSource, 0);
-    set(kClockTuning, uint32_t(ceil(ldexp(double(rate) * band.divisor, 32) / 100e6)));
-    set(kClockLoad, 3);
-    set(kClockDividers, band.codes[1] | band.codes[0] << 24 | kDividersOn);
-    pause(500);
+    static_cast<Kx621Inputs*>(m_inputs)->loadCalibrationClock(rate);
 }
 
 void Kx621Calibration::prepareConverters()
@@ -216,7 +208,7 @@ ErrorCode Kx621Calibration::prepareRun(const CaliSection&)
 bool Kx621Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
 {
     for (uint32_t row = 0; row < std::size(kInputRanges); row++) {
-        if (!calibrateRange(subject, row)) {
+        if (!calibrateRange(subject, row, codes)) {
             return false;
         }
     }
@@ -224,12 +216,13 @@ bool Kx621Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
     return readTrim(subject.trims[0], codes.codes[0]) == Success;
 }
 
-// What is calibrated is measured without correction, and an offset without that of the gain, too.
-bool Kx621Calibration::calibrateRange(const CaliSubject& subject, uint32_t row)
+// What is calibrated is measured without correction, and an offset without that of the gain, too. The gain
+// gets its code back then, in case the run ends before it has a new one.
+bool Kx621Calibration::calibrateRange(const CaliSubject& subject, uint32_t row, CaliCodes& codes)
 {
     const uint32_t channel = subject.place.channel;
     const uint32_t step = subject.place.item;
-    const uint32_t settlingTime = step == CapacitiveOffset ? 1200 : 100;
+    const uint32_t settlingTime = step == CapacitiveOffset ? kCapacitiveSettling : kDirectSettling;
     const auto measure = [&] { return mean(kSamples, [&] { return get(kSample.of(channel, 4)); }); };
 
     route(step == GainStep ? row : kZeroSource, step == CapacitiveOffset ? 0 : 1u << channel);
@@ -246,8 +239,9 @@ bool Kx621Calibration::calibrateRange(const CaliSubject& subject, uint32_t row)
     if (writeTrim(subject.trims[0], code) != Success) {
         return false;
     }
-    keepTrims();
-    return pause(settlingTime) && measure(); // samples that let the converter settle
+    codes.codes[0] = code;
+    keepTrim(subject.trims[0]);
+    return takeBackTrials() && pause(settlingTime) && measure(); // samples that let the converter settle
 }
 
 // With the rate, the inputs load their own clock again.

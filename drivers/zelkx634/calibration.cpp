@@ -1,12 +1,11 @@
 #include "drivers/zelkx634/calibration.h"
 
-#include "drivers/common/calibration/cali_texts.h"
 #include "drivers/zelkx634/analog_input.h"
 
 namespace {
 
 constexpr TwoPointSpec kCard = {
-    .port = slowTrimPort({300, 10}),
+    .port = slowTrimPort({.looks = 300, .milliseconds = 10}),
     .source = {0x41, 1},
     .routing = {0x42, 2},
     .sample = {0x154, 4, 0xFFFFFF00},
@@ -24,8 +23,10 @@ constexpr RegisterField kControl = {0x150};
 constexpr RegisterField kGainSelect = {0x150, 4, 0x030};
 constexpr RegisterField kCalibrationInput = {0x150, 4, 0x200};
 
+// The card's logic defines the three words. These are placeholders until they are matched with it.
+// A run fails when the card does not take its codes.
 constexpr RegisterField kUnlock = {0x80, 2};
-constexpr uint32_t kUnlockWords[] = {0xA5A5, 0x5A5A, 0xC3C3}; // to be matched with the card's logic
+constexpr uint32_t kUnlockWords[] = {0xA5A5, 0x5A5A, 0xC3C3};
 
 // The serial interface to the two converters, and their registers
 constexpr RegisterField kSerialControl = {0x198}; // a bit starts a transfer; the one 8 places up is busy
@@ -33,6 +34,7 @@ constexpr RegisterField kSerialAddress = {0x1A0, 4, 0x7F00};
 constexpr RegisterField kSerialData = {0x1A0, 4, 0x00FF};
 constexpr RegisterField kSerialRead = {0x1A0, 4, 0x8000};
 constexpr uint32_t kConverterStep = 8;
+constexpr Patience kForConverter = {.looks = 1002, .milliseconds = 10};
 constexpr uint32_t kSynchronization = 6;
 constexpr uint32_t kSynchronize = 0x80;
 constexpr struct {
@@ -47,37 +49,14 @@ constexpr CaliText kChannelPoint = {L"Channel {channel}, {range} {kind} calibrat
 
 CaliTree tree()
 {
-    const CaliSection references = {
-        .id = 0x101,
-        .type = kInputsByHand,
-        .description = texts::kReference,
-        .instruction = texts::kConnectAndChoose.with(L"TP22", L"TP55"),
-        .subjects = TwoPointModule::references(kTenToOneVolt,
-                                               {.description = texts::kNamedReference,
-                                                .instruction = texts::kMeasureBetween.with(L"TP22", L"TP55"),
-                                                .trims = {kFirstReferenceTrim},
-                                                .limits = kByteCodes,
-                                                .value = RestingValue::Code}),
-    };
-    const CaliSection channels = {
-        .id = 0x201,
-        .type = kInputsBatch,
-        .description = texts::kInputChannels,
-        .instruction = texts::kOffsetThenGain,
-        .subjects = TwoPointModule::channelPoints(
-            kInputs.channels, kInputs.ranges, {.description = kChannelPoint, .value = RestingValue::Code}),
-    };
-    return {
-        .solutions = {{1,
-                       kAutomaticInputs,
-                       texts::kInputsAutomatic,
-                       texts::kReferencesThenChannels,
-                       {references, channels}}},
-        .translated = true,
-        .goldBackup = true,
-        .clockedStates = {kClockedInputs.state.state},
-        .pauseBeforeLook = 10,
-    };
+    return TwoPointModule::treeOf(
+        {.referenceType = kInputsByHand,
+         .positivePoint = L"TP22",
+         .negativePoint = L"TP55",
+         .firstReferenceTrim = kFirstReferenceTrim,
+         .inputState = kClockedInputs.state.state},
+        TwoPointModule::channelPoints(kInputs.channels, kInputs.ranges,
+                                      {.description = kChannelPoint, .value = RestingValue::Code}));
 }
 
 // The code of a reference stands in the upper half of the data register.
@@ -133,7 +112,7 @@ ErrorCode Kx634Calibration::select(const CaliSubject& subject)
 ErrorCode Kx634Calibration::writeConverter(uint32_t converter, uint32_t address, uint32_t data)
 {
     const auto free = [&] { return (get(kSerialControl) >> (converter + 8) & 1) == 0; };
-    if (ErrorCode result = waitUntil(free, {1002, 10})) {
+    if (ErrorCode result = waitUntil(free, kForConverter)) {
         return result;
     }
     set(kSerialAddress.of(converter, kConverterStep), address);

@@ -85,6 +85,17 @@ void Kx648Inputs::switchChannels(bool on)
     }
 }
 
+void Kx648Inputs::convertFirstChannelAlone()
+{
+    m_registers.replaceBits(kSource, kSourceBits, 0u);
+    m_registers.replaceBits(kTiming, kFirstTimingBits, kFirstTiming);
+    m_registers.replaceBits(kSource, kSourceBits, kDividerAsSource);
+    m_registers.write(kDivider, kSmallestDivider);
+    switchChannels(false);
+    m_registers.replaceBits(kChannelControls, kConverts, kConverts);
+    m_registers.write(kStart, kStartAutomatic);
+}
+
 // The block of a fresh card holds the rate 0.
 void Kx648Inputs::loadPace()
 {

@@ -74,6 +74,9 @@ public:
         return AiModule::rateBounds({counts.scanned, counts.scanned});
     }
 
+    // For a calibration: at 1 MHz, until the pace is written again.
+    void convertFirstChannelAlone();
+
 protected:
     ErrorCode property(const PropertyAccess& access) override;
     ErrorCode readChannels(uint32_t start, uint32_t count, void* raw, double* scaled) override;

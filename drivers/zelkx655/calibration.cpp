@@ -39,21 +39,26 @@ constexpr const wchar_t* kGainTargets[] = {L" 9.994 ~ 9.996", L" 4.9965 ~ 4.9985
                                            L" 4.9978 ~ 4.9998"}; // by the row of the range
 constexpr CaliText kMeterAtReference = texts::kMeterAt.with(L"TP0", L"TP1");
 
+CaliSubject withId(uint32_t id, CaliSubject subject)
+{
+    subject.id = id;
+    return subject;
+}
+
 CaliSubject reference(uint32_t id)
 {
-    return Paced::byHand(Paced::subject(id, L"Adjust 5V reference voltage", Paced::kReferenceTrim),
+    return Paced::byHand(withId(id, Paced::subject(L"Adjust 5V reference voltage", Paced::kReferenceTrim)),
                          L"Adjust the voltage TP0(+) between TP1(-) to 5V.", L"4.9988 ~ 5.0012");
 }
 
 CaliSubject inputStep(uint32_t id, uint32_t step)
 {
-    return Paced::subject(id, kInputSteps[step].description, kInputSteps[step].trim, {.item = step});
+    return withId(id, Paced::subject(kInputSteps[step].description, kInputSteps[step].trim, {.item = step}));
 }
 
 CaliSubject outputPoint(uint32_t id, CaliText description, const CaliPlace& place)
 {
-    return Paced::subject(id, description.with(place.isGain() ? L"Gain" : L"Offset"), Paced::trimOf(place),
-                          place);
+    return withId(id, Paced::outputPoint(description, place));
 }
 
 std::vector<CaliSection> automaticInputs()
@@ -150,32 +155,32 @@ ErrorCode Kx655Calibration::prepareInputs(const CaliSubject& subject)
     write({{InputClock, 0},
            {InputControl, 0},
            {Path, 0},
-           {InputLoad, 0x100},
-           {InputScanLength, 4095},
+           {InputLoad, kLoaded},
+           {InputScanLength, kLongestScan},
            {InputSingleScans, 1},
-           {ConversionDivider, 199},
-           {ScanDivider, 199},
+           {ConversionDivider, kFastDivider},
+           {ScanDivider, kFastDivider},
            {Path, kInputSteps[subject.place.item].path},
            {InputControl, kRuns},
            {InputClock, 1},
-           {InputLoad, 0x101}});
+           {InputLoad, kLoaded | kRuns}});
     return Success;
 }
 
 void Kx655Calibration::prepareOutputRun()
 {
     write({{InputClock, 0},
-           {InputLoad, 0x100},
+           {InputLoad, kLoaded},
            {InputEnable, 1},
-           {ConversionDivider, 199},
-           {ScanDivider, 199},
+           {ConversionDivider, kFastDivider},
+           {ScanDivider, kFastDivider},
            {InputControl, read(InputControl) | kRuns},
            {InputClock, 1},
            {InputLoad, 1},
-           {ConversionDivider, 199},
-           {ScanDivider, 199},
+           {ConversionDivider, kFastDivider},
+           {ScanDivider, kFastDivider},
            {OutputClock, 0},
-           {OutputDivider, 199},
+           {OutputDivider, kFastDivider},
            {OutputEnable, 1}});
 }
 
@@ -190,37 +195,51 @@ void Kx655Calibration::haltOutputs()
     write({{OutputControl, read(OutputControl)}, {OutputClock, 0}});
 }
 
-void Kx655Calibration::startPacers(const std::function<void()>& setSample)
+void Kx655Calibration::resumeInputs()
 {
-    write({{InputControl, read(InputControl) | kRuns}, {InputClock, 1}, {InputLoad, 0x100}});
-    setSample();
-    write({{OutputClock, 1},
-           {OutputLoad, 0x100},
-           {OutputLoad, 0x101},
-           {OutputLoad, 0x100},
-           {InputLoad, 0x101},
-           {InputLoad, 0x100}});
+    write({{InputControl, read(InputControl) | kRuns}, {InputClock, 1}});
 }
 
-// Offset and gain of the inputs are searched again while the gain upsets the offset. The unipolar offset
-// follows in any case.
+void Kx655Calibration::resumeOutputs()
+{
+    write({{OutputClock, 1}});
+}
+
+// The unipolar offset follows in any case.
 void Kx655Calibration::run(const CaliSection& section)
 {
     if (section.id != kInputRun) {
         PacedCaliModule::run(section);
         return;
     }
-    const auto step = [&](InputStep which) {
-        const CaliSubject& subject = section.subjects[which];
-        return runStep(subject, [&](CaliCodes& codes) { return calibrate(subject, codes); });
-    };
-    for (uint32_t round = 1; step(BipolarOffset) && step(InputGain) && round < kRounds; round++) {
-        write({{Path, kInputSteps[BipolarOffset].path}});
-        if (isWithin(kInputSteps[BipolarOffset].window)) {
-            break;
-        }
+    const CaliSubject& offset = section.subjects[BipolarOffset];
+    const CaliSubject& gain = section.subjects[InputGain];
+    if (runStep(offset)) {
+        runStep(gain, [&](CaliCodes& codes) { return calibrateGain(gain, offset, codes); });
     }
-    step(UnipolarOffset);
+    runStep(section.subjects[UnipolarOffset]);
+}
+
+// Both are searched again while the gain upsets the offset. The gain's subject runs all that time, so that a
+// program which follows the subjects in their order does not get ahead of the run.
+bool Kx655Calibration::calibrateGain(const CaliSubject& gain, const CaliSubject& offset, CaliCodes& codes)
+{
+    for (uint32_t round = 1; calibrate(gain, codes); round++) {
+        keepTrims();
+        write({{Path, kInputSteps[BipolarOffset].path}});
+        if (round == kRounds || isWithin(kInputSteps[BipolarOffset].window)) {
+            return true;
+        }
+        const CaliCodes before = shown(offset.id).value_or(CaliCodes());
+        CaliCodes found;
+        if (!calibrate(offset, found)) {
+            show(offset.id, CaliStateFailed, before);
+            return false;
+        }
+        keepTrims();
+        show(offset.id, CaliStateSucceeded, found);
+    }
+    return false;
 }
 
 bool Kx655Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)

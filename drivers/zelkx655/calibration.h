@@ -14,9 +14,13 @@ protected:
     void prepareOutputRun() override;
     void haltPacers() override;
     void haltOutputs() override;
-    void startPacers(const std::function<void()>& setSample) override;
+    void resumeInputs() override;
+    void resumeOutputs() override;
     void run(const CaliSection& section) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
+
+private:
+    bool calibrateGain(const CaliSubject& gain, const CaliSubject& offset, CaliCodes& codes);
 };
 
 #endif

@@ -20,12 +20,17 @@ const PacedCaliSpec kCard = {
 };
 
 constexpr uint32_t kReferenceSection = 0x101;
-constexpr uint32_t kSettlingTime = 5; // milliseconds
+constexpr uint32_t kSlowDivider = 4999;
+constexpr uint32_t kScansOn = 3; // in the inputs' control register
 constexpr uint32_t kNarrowerSpan = 0x100000;
 constexpr uint32_t kAmplifierGains = 4;
 
 constexpr CaliWindow kAtZero = {0, 0.1};
 constexpr CaliWindow kAtFullScale = {65534.5, 65534.9};
+constexpr CaliWindow kAtBipolarZero = {32767.5, 32768.5};
+constexpr CaliWindow kAtBipolarFullScale = {65534.6, 65534.9};
+constexpr CaliWindow kStillAtBipolarZero = {32767.8, 32768.5};
+constexpr double kLargestSpread = 0.5;
 
 // How the trims of the inputs are measured: by a path, or on channel 0 with a gain code.
 struct Measurement {
@@ -97,27 +102,27 @@ void Kx679Calibration::haltInputs(uint32_t path)
     write({{InputClock, 0},
            {InputControl, 0},
            {Path, path},
-           {InputScanLength, 4095},
-           {InputLoad, 0x100},
+           {InputScanLength, kLongestScan},
+           {InputLoad, kLoaded},
            {InputSingleScans, 1},
-           {ConversionDivider, 4999},
-           {ScanDivider, 4999},
+           {ConversionDivider, kSlowDivider},
+           {ScanDivider, kSlowDivider},
            {OutputSectionGate, 0},
            {OutputScanGate, 0}});
 }
 
 void Kx679Calibration::startInputs()
 {
-    write({{InputControl, 3}, {InputLoad, 0x101}});
+    write({{InputControl, kScansOn}, {InputLoad, kLoaded | kRuns}});
 }
 
 void Kx679Calibration::prepareOutputRun()
 {
     write({{InputControl, read(InputControl) & ~kRuns},
-           {ConversionDivider, 199},
-           {ScanDivider, 199},
+           {ConversionDivider, kFastDivider},
+           {ScanDivider, kFastDivider},
            {OutputControl, read(OutputControl)},
-           {OutputDivider, 199},
+           {OutputDivider, kFastDivider},
            {OutputEnable, 1}});
 }
 
@@ -132,16 +137,14 @@ void Kx679Calibration::haltOutputs()
     write({{OutputControl, read(OutputControl) & ~kRuns}});
 }
 
-void Kx679Calibration::startPacers(const std::function<void()>& setSample)
+void Kx679Calibration::resumeInputs()
 {
-    write({{InputControl, read(InputControl) | kRuns}, {InputLoad, 0x100}});
-    setSample();
-    write({{OutputControl, read(OutputControl) | kRuns},
-           {OutputLoad, 0x100},
-           {OutputLoad, 0x101},
-           {OutputLoad, 0x100},
-           {InputLoad, 0x101},
-           {InputLoad, 0x100}});
+    write({{InputControl, read(InputControl) | kRuns}});
+}
+
+void Kx679Calibration::resumeOutputs()
+{
+    write({{OutputControl, read(OutputControl) | kRuns}});
 }
 
 // Output 0 gives the full scale of a narrow range: half of 10 V, or half or a quarter of 5 V.
@@ -155,6 +158,17 @@ bool Kx679Calibration::switchTo(uint32_t path)
 {
     write({{Path, path}});
     return pause(kSettlingTime);
+}
+
+// For the time in which the amplifier is measured
+bool Kx679Calibration::clearGains()
+{
+    for (uint32_t gain = UnipolarGainTrim; gain <= Gain1pt25Trim; gain++) {
+        if (!tryTrim(gain, 0) || !pause(kSettlingTime)) {
+            return false;
+        }
+    }
+    return true;
 }
 
 // Of what 0 V reads as at the amplifier's gains
@@ -188,11 +202,8 @@ ErrorCode Kx679Calibration::prepareInputs(const CaliSubject& subject)
     } else if (trim != AmplifierTrim) {
         write({{FirstInputGain, measurementOf(trim).gain}});
     }
-    for (uint32_t gain = UnipolarGainTrim; trim == AmplifierTrim && gain <= Gain1pt25Trim; gain++) {
-        if (ErrorCode result = writeTrim(gain, 0)) {
-            return result;
-        }
-        pause(kSettlingTime);
+    if (trim == AmplifierTrim && !clearGains()) {
+        return ErrorFuncBusy;
     }
     startInputs();
     return Success;
@@ -251,16 +262,16 @@ bool Kx679Calibration::calibrateInputStep(const CaliSubject& subject, CaliCodes&
 
 bool Kx679Calibration::calibrateAmplifier(const CaliSubject& subject, CaliCodes& codes)
 {
-    for (uint32_t gain = UnipolarGainTrim; gain <= Gain1pt25Trim; gain++) {
-        if (!tryTrim(gain, 0) || !pause(kSettlingTime)) {
-            return false;
-        }
-    }
     const auto tryCode = [&] {
         return tryTrim(AmplifierTrim, codes.codes[0]) && pause(kSettlingTime) ? amplifierSpread()
                                                                               : std::nullopt;
     };
-    return sweep(subject, 10, codes, tryCode, [](double spread) { return spread < 0.5; });
+    const auto isSmall = [](double spread) { return spread < kLargestSpread; };
+    if (!clearGains() || !sweep(subject, kInputSweeps, codes, tryCode, isSmall)) {
+        return false;
+    }
+    keepTrim(AmplifierTrim);
+    return takeBackTrials();
 }
 
 bool Kx679Calibration::calibrateUnipolar(const CaliSubject& subject, CaliCodes& codes)
@@ -278,13 +289,11 @@ bool Kx679Calibration::calibrateBipolar(const CaliSubject& subject, CaliCodes& c
 {
     const uint32_t zero = measurementOf(BipolarOffsetTrim).path;
     const uint32_t top = measurementOf(BipolarGainTrim).path;
-    const bool offset = withinTries(3, [&] {
-        return switchTo(zero) && sweep(subject, BipolarOffsetTrim, {32767.5, 32768.5}, codes);
-    });
-    const bool gain = withinTries(3, [&] {
-        return switchTo(top) && sweep(subject, BipolarGainTrim, {65534.6, 65534.9}, codes);
-    });
-    const bool checked = withinTries(3, [&] { return switchTo(zero) && isWithin({32767.8, 32768.5}); });
+    const bool offset = withinTries(
+        3, [&] { return switchTo(zero) && sweep(subject, BipolarOffsetTrim, kAtBipolarZero, codes); });
+    const bool gain = withinTries(
+        3, [&] { return switchTo(top) && sweep(subject, BipolarGainTrim, kAtBipolarFullScale, codes); });
+    const bool checked = withinTries(3, [&] { return switchTo(zero) && isWithin(kStillAtBipolarZero); });
     return offset || gain || checked;
 }
 

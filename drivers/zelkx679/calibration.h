@@ -33,7 +33,8 @@ protected:
     void prepareOutputRun() override;
     void haltPacers() override;
     void haltOutputs() override;
-    void startPacers(const std::function<void()>& setSample) override;
+    void resumeInputs() override;
+    void resumeOutputs() override;
     ErrorCode refuse(ObjectId id, CaliWork asked) const override;
     ErrorCode prepareRun(const CaliSection& section) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
@@ -44,6 +45,7 @@ private:
     void startInputs();
     void driveForGain(uint32_t trim);
     bool switchTo(uint32_t path);
+    bool clearGains();
     std::optional<double> amplifierSpread();
 
     bool calibrateInputStep(const CaliSubject& subject, CaliCodes& codes);

@@ -67,22 +67,12 @@ constexpr CaliText kStepByStep =
 constexpr const wchar_t* kSpin = L"Click the [Code] spin button until the [Read Value] within the [Target].\r\n";
 // clang-format on
 
-uint32_t nextId(const CaliSection& section)
-{
-    return uint32_t(section.subjects.size() + 1) << 16 | section.id;
-}
-
-const wchar_t* nameOf(CaliKind kind)
-{
-    return kind == CaliKind::Gain ? L"Gain" : L"Offset";
-}
-
 CaliSection reference(uint32_t id, CaliSectionType type, CaliText description, CaliText ofSubject)
 {
     CaliSection section = {id, type, description, texts::kMeterAt.with(L"TP801", L"TP800")};
-    section.subjects = {Paced::byHand(Paced::subject(nextId(section), ofSubject, Paced::kReferenceTrim),
+    section.addNumbered(Paced::byHand(Paced::subject(ofSubject, Paced::kReferenceTrim),
                                       L"Adjust the voltage TP801(+) between TP800(-) to 10V.",
-                                      L"9.99999 ~ 10.00002")};
+                                      L"9.99999 ~ 10.00002"));
     return section;
 }
 
@@ -94,7 +84,7 @@ std::vector<CaliSection> automaticInputs()
     CaliSection run = {Kx679Calibration::kInputRun, kInputsBatch, L"Auto Calibration Procedure",
                        texts::kStartOrStop};
     for (const auto& step : kAutomaticSteps) {
-        run.subjects.push_back(Paced::subject(nextId(run), step.description, step.trim, step.output));
+        run.addNumbered(Paced::subject(step.description, step.trim, step.output));
     }
     return {source, run};
 }
@@ -108,8 +98,8 @@ std::vector<CaliSection> manualInputs()
     };
     for (CaliSection& section : sections) {
         for (const auto& step : kManualSteps) {
-            section.subjects.push_back(Paced::byHand(
-                Paced::subject(nextId(section), step.description, step.trim), kSpin, step.target));
+            section.addNumbered(
+                Paced::byHand(Paced::subject(step.description, step.trim), kSpin, step.target));
         }
     }
     return sections;
@@ -124,9 +114,7 @@ std::vector<CaliSection> automaticOutputs()
                                kRangeTexts[rowOf(range)].ofSection, texts::kOutputSteps};
         for (const uint32_t channel : {0, 1}) {
             for (const CaliKind kind : kOffsetAndGain) {
-                const CaliPlace place = {channel, &range, kind};
-                section.subjects.push_back(
-                    Paced::subject(nextId(section), kAdjust.with(nameOf(kind)), Paced::trimOf(place), place));
+                section.addNumbered(Paced::outputPoint(kAdjust, {channel, &range, kind}));
             }
         }
         sections.push_back(section);
@@ -136,18 +124,16 @@ std::vector<CaliSection> automaticOutputs()
 
 std::vector<CaliSection> manualOutputs()
 {
-    constexpr CaliText kPoint = L"CH{channel}, {1}, {2}";
+    constexpr CaliText kPoint = L"CH{channel}, {2}, {1}";
     CaliSection points = {0x204, kOutputsByHand, L"AO Manual Calibration Procedure", texts::kMeterAtOutput};
     for (const uint32_t channel : {0, 1}) {
         for (const VRG_INFO& range : kCalibratedOutputRanges) {
             for (const CaliKind kind : kOffsetAndGain) {
                 const CaliPlace place = {channel, &range, kind};
                 const auto& ofRange = kRangeTexts[rowOf(range)];
-                points.subjects.push_back(
-                    Paced::byHand(Paced::subject(nextId(points), kPoint.with(ofRange.ofSubject, nameOf(kind)),
-                                                 Paced::trimOf(place), place),
-                                  L"Adjust AO channel {channel} output within the [Target].",
-                                  place.isGain() ? ofRange.gainTarget : L"-0.076 ~ 0.076 mV"));
+                points.addNumbered(Paced::byHand(Paced::outputPoint(kPoint, place, ofRange.ofSubject),
+                                                 L"Adjust AO channel {channel} output within the [Target].",
+                                                 place.isGain() ? ofRange.gainTarget : L"-0.076 ~ 0.076 mV"));
             }
         }
     }

@@ -7,8 +7,10 @@
 namespace {
 
 // A command stands in bits 16 to 23 of its register, and the data of a write follow it.
-constexpr TrimPort kPort = {
-    .busy = {0x44, 4, 0x80000000}, .command = {0x44}, .data = {0x48}, .patience = {1000, 1}};
+constexpr TrimPort kPort = {.busy = {0x44, 4, 0x80000000},
+                            .command = {0x44},
+                            .data = {0x48},
+                            .patience = {.looks = 1000, .milliseconds = 1}};
 constexpr uint32_t kReferenceTrim = 0x40; // before it, the offset and the gain of each channel
 
 constexpr RegisterField kControl = {0x40}; // the comparator's input from bit 8 on
@@ -21,7 +23,14 @@ constexpr RegisterField kOutputCode = {0x156, 2};
 constexpr uint32_t kChannelStep = 8;
 constexpr RegisterField kUpdate = {0x254, 4, 1};
 
-// Offset, then gain. Times are milliseconds.
+constexpr uint32_t kChannelSection = 0x201;
+
+// Times are milliseconds.
+constexpr uint32_t kSettlingTime = 1000; // of the comparator at another input
+constexpr uint32_t kBetweenSubjects = 10;
+
+// Offset, then gain
+// clang-format off
 constexpr struct {
     uint32_t targetInput; // of the comparator
     uint32_t targetTrim;
@@ -31,11 +40,10 @@ constexpr struct {
     uint32_t afterMove;
     uint32_t betweenWrites;
 } kPoints[] = {
-    {0x28, 0x41, 0x00, 0x8020, 100, 3, 5},
+    {0x28, 0x41, 0x00, 0x8020, 100,  3,  5},
     {0x60, 0x42, 0x40, 0xFFC0, 200, 10, 50},
 };
 
-// clang-format off
 constexpr CaliText kAutomatic = {L"Analog Output auto calibration", L"模拟输出自动校准", L"模擬輸出自動校準"};
 constexpr CaliText kBothSections = {
     L"1. Select the calibration item is \"Voltage Reference Calibration\" to calibrate voltage reference until "
@@ -74,12 +82,12 @@ CaliTree tree(uint32_t channelCount)
         .limits = kByteCodes,
         .value = RestingValue::Code,
     }};
-    CaliSection channels = {0x201, kOutputsBatch, kChannels, texts::kOffsetThenGain};
+    CaliSection channels = {kChannelSection, kOutputsBatch, kChannels, texts::kOffsetThenGain};
     for (uint32_t channel = 0; channel < channelCount; channel++) {
         for (const CaliKind kind : kOffsetAndGain) {
             const uint32_t trim = 2 * channel + uint32_t(kind);
             channels.subjects.push_back({
-                .id = trim << 16 | 0x201,
+                .id = trim << 16 | channels.id,
                 .description = kChannelPoint,
                 .place = {.channel = channel, .kind = kind},
                 .trims = {trim},
@@ -180,7 +188,7 @@ ErrorCode Kx693Calibration::adjust(const CaliSubject&, CaliCodes& codes)
 bool Kx693Calibration::compareWith(uint32_t input)
 {
     set(kControl, kCalibrating | input << 8);
-    return pause(1000);
+    return pause(kSettlingTime);
 }
 
 // After that, all outputs go into their voltage range.
@@ -194,7 +202,7 @@ bool Kx693Calibration::measureTargets()
         }
         m_targets[kind] = *target;
     }
-    for (const CaliSubject& subject : m_tree.section(0x201)->subjects) {
+    for (const CaliSubject& subject : m_tree.section(kChannelSection)->subjects) {
         borrow(kOutputControl.of(subject.place.channel, kChannelStep), 0);
     }
     return true;
@@ -203,7 +211,7 @@ bool Kx693Calibration::measureTargets()
 bool Kx693Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
 {
     const uint32_t trim = subject.trims[0];
-    if (trim == 0 ? !measureTargets() : !pause(10)) {
+    if (trim == 0 ? !measureTargets() : !pause(kBetweenSubjects)) {
         return false;
     }
     const uint32_t kind = uint32_t(subject.place.kind);
@@ -236,4 +244,10 @@ ErrorCode Kx693Calibration::cleanUp(CaliWork ended)
     set(kUpdate, 1);
     set(kUpdate, 0);
     return reapply(m_outputs, {CFG_VrgTypeOfChannels});
+}
+
+ErrorCode Kx693Calibration::codesLoaded()
+{
+    const ErrorCode result = waitForPort();
+    return result ? result : reapply(m_outputs, {CFG_VrgTypeOfChannels});
 }

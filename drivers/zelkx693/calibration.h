@@ -13,6 +13,7 @@ protected:
     ErrorCode readTrim(uint32_t number, uint32_t& code) override;
     ErrorCode writeTrim(uint32_t number, uint32_t code) override;
     ErrorCode store(CaliStorage command) override;
+    ErrorCode codesLoaded() override;
     ErrorCode adjust(const CaliSubject& subject, CaliCodes& codes) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode cleanUp(CaliWork ended) override;

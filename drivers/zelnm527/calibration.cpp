@@ -10,7 +10,6 @@ constexpr RegisterField kSource = {0x40, 4, 0x700};
 constexpr RegisterField kChannelMask = {0x42, 1};
 constexpr uint32_t kFirstZeroSource = 4; // one for each gain code
 constexpr uint32_t kFirstReferenceTrim = 0x10;
-constexpr uint32_t kReferenceSection = 0x101;
 constexpr CodeLimits kCodes = {0, 0x3FFF};
 
 // In the control word of a channel
@@ -26,7 +25,7 @@ uint32_t channelsOf(DeviceModule& device)
 constexpr TwoPointSpec card(uint32_t channels)
 {
     return {
-        .port = slowTrimPort({1001, 3}),
+        .port = slowTrimPort({.looks = 1001, .milliseconds = 3}),
         .source = kSource,
         .routing = kChannelMask,
         .sample = {0x154, 4, 0xFFFC0000},
@@ -55,18 +54,16 @@ constexpr CaliText kBothSections = L"Please Calibrate Voltage Reference At First
 
 CaliTree tree(uint32_t channelCount)
 {
-    const CaliSection references = {
-        .id = kReferenceSection,
-        .type = kInputsByHand,
-        .description = texts::kReference,
-        .instruction = CaliText(L"{1}.").with(kConnect),
-        .subjects = TwoPointModule::references(kReferences, {.description = L"Voltage reference: {1}",
-                                                             .instruction = kConnect,
-                                                             .trims = {kFirstReferenceTrim},
-                                                             .limits = kCodes}),
-    };
+    const CaliSection references =
+        TwoPointModule::withReferences({TwoPointModule::kReferenceSection, kInputsByHand, texts::kReference,
+                                        CaliText(L"{1}.").with(kConnect)},
+                                       kReferences,
+                                       {.description = L"Voltage reference: {1}",
+                                        .instruction = kConnect,
+                                        .trims = {kFirstReferenceTrim},
+                                        .limits = kCodes});
     const CaliSection channels = {
-        .id = 0x201,
+        .id = TwoPointModule::kChannelSection,
         .type = kInputsBatch,
         .description = texts::kInputChannels,
         .instruction = kUnplug,
@@ -105,7 +102,7 @@ ErrorCode Nm527Calibration::select(const CaliSubject& subject)
         borrow(kGainSelect.of(place.channel, kChannelStep), place.range->Gain);
         return get(kNotTaken.of(place.channel, kChannelStep)) == 0;
     };
-    return waitUntil(taken, {300, 10});
+    return waitUntil(taken, {.looks = 300, .milliseconds = 10});
 }
 
 ErrorCode Nm527Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
@@ -129,6 +126,13 @@ bool Nm527Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
     codes.codes[0] = *code;
     m_inputs->ReadSamples(place.channel, 1, nullptr, &codes.value);
     return true;
+}
+
+// The card may not take a gain that is given back, either.
+ErrorCode Nm527Calibration::cleanUp(CaliWork ended)
+{
+    const ErrorCode result = TwoPointModule::cleanUp(ended);
+    return ended == CaliWork::Look ? reapplySettings() : result;
 }
 
 ErrorCode Nm527Calibration::refuse(ObjectId id, CaliWork asked) const

@@ -12,6 +12,7 @@ protected:
     ErrorCode select(const CaliSubject& subject) override;
     ErrorCode adjust(const CaliSubject& subject, CaliCodes& codes) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
+    ErrorCode cleanUp(CaliWork ended) override;
     ErrorCode refuse(ObjectId id, CaliWork asked) const override;
 };
 

@@ -64,8 +64,7 @@ void PacedCalibration::takeCommand(uint32_t command, uint32_t data)
         return;
     }
     if (command & Read) {
-        const uint32_t inMemory = m_session && m_session->contains(trim) ? m_session->at(trim) : kMiddleCode;
-        m_card.registers.set(kCommand, uint16_t(m_session ? inMemory : code(trim)));
+        m_card.registers.set(kCommand, uint16_t(code(trim)));
     } else if (command == Open) {
         m_session = m_saved;
     } else if (m_session && command == Load) {

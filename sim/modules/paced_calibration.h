@@ -1,6 +1,6 @@
 // The calibration of the multifunction cards of the first generation. Trims act on the converters. A path
 // switches the inputs to ground, the reference or an output, in a range of its own. Codes are saved in a
-// session, in which reads and writes reach the memory and not the trims.
+// session, in which writes reach the memory and not the trims.
 #ifndef ZELK_SIM_PACED_CALIBRATION_H
 #define ZELK_SIM_PACED_CALIBRATION_H
 

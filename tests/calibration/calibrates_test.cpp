@@ -26,8 +26,8 @@ const Case kCards[] = {
     {ProductKL247B,  {.inputs = {2e-4, -4e-4}, .outputs = {-2e-4, 3e-4}, .amplifier = 7e-4}, 4e-5},
     // These sweep their codes from 0 on, so errors that call for low codes keep the test short. They aim some
     // codes below full scale.
-    {ProductKX655,   {.inputs = {2.3e-3, 6.4e-3}, .outputs = {1.1e-3, 8e-3}}, 1.3e-3},
-    {ProductKX679,   {.inputs = {1.42e-4, 3.7e-4}, .outputs = {7e-5, 4.8e-4}, .amplifier = 9.5e-4}, 1e-4},
+    {ProductKX655,   {.inputs = {2.4e-3, 7e-3}, .outputs = {1.3e-3, 8.1e-3}}, 1.3e-3},
+    {ProductKX679,   {.inputs = {1.52e-4, 3.8e-4}, .outputs = {8.4e-5, 4.9e-4}, .amplifier = 9.5e-4}, 1e-4},
     {ProductRV862,   {.inputs = {2.44e-4, -7.32e-4}, .outputs = {-2.5e-4, 5e-4}}, 6e-5},
     {ProductRV302,   {.inputs = {2.5e-3, -2e-3}, .amplifier = 0.01}, 4e-4},
     {ProductRV318,   {.inputs = {2e-4, -2e-4}, .amplifier = 7e-4}, 4e-5},
@@ -47,19 +47,23 @@ const Case kAdjusted[] = {
 // Inputs and outputs are off before when the case gives them an error.
 void expectToMend(const Case& device, void (CalibratingProgram::*calibrate)())
 {
-    const auto& [product, errors, tolerance] = device;
-    CalibratingProgram program(product);
-    program.hardware().setErrors(errors);
-    for (const auto& [what, deviation] : program.deviations()) {
-        if ((what.find("input") != what.npos ? errors.inputs : errors.outputs).gain != 0) {
-            EXPECT_GT(deviation, 2 * tolerance) << what << ", before";
+    CalibratingProgram program(device.product);
+    program.hardware().setErrors(device.errors);
+    const auto expectOff = [&](const char* when) {
+        for (const auto& [what, deviation] : program.deviations()) {
+            if ((what.find("input") != what.npos ? device.errors.inputs : device.errors.outputs).gain != 0) {
+                EXPECT_GT(deviation, 2 * device.tolerance) << what << ", " << when;
+            }
         }
-    }
+    };
+    expectOff("before");
     (program.*calibrate)();
     EXPECT_TRUE(program.hardware().atRest());
     for (const auto& [what, deviation] : program.deviations()) {
-        EXPECT_LT(deviation, tolerance) << what;
+        EXPECT_LT(deviation, device.tolerance) << what;
     }
+    program.loadCodes();
+    expectOff("with the codes that were saved before");
 }
 
 std::string nameOf(const testing::TestParamInfo<Case>& test)

@@ -168,6 +168,12 @@ void CalibratingProgram::runAutomaticSections()
     }
 }
 
+void CalibratingProgram::loadCodes()
+{
+    const auto solutions = itemsOf<CaliSolutionImpl>(TCalibrationCtrl_getSolutions(m_calibration));
+    EXPECT_EQ(TCaliSolution_AdjCodesLoad(solutions.at(0)), Success);
+}
+
 // A gain moves its offset, so all is done twice.
 void CalibratingProgram::adjustByHand()
 {

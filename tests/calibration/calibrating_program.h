@@ -25,6 +25,7 @@ public:
     // Both do as the texts say, and expect every subject to succeed.
     void runAutomaticSections();
     void adjustByHand();
+    void loadCodes();
 
     // How far off the first and the last channel are in each voltage range, as a part of its span. The range
     // that the program has been using comes first, as it stands.

@@ -141,6 +141,22 @@ TEST(ByHand, TakesNoCodeForAnOutputThatAProgramHasUsedSince)
     open.m_device->module<DaqAoModule>()->WriteSamples(0, 1, nullptr, &volts);
     EXPECT_EQ(open.setCode(0x20005, 5), ErrorFuncNotInited);
     EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
+    EXPECT_EQ(open.m_module.subject_ManualAdjStop(0x20005), Success);
+    EXPECT_NEAR(open.m_card.module<sim::AnalogOutput>()->value(0), volts, 0.01);
+}
+
+TEST(ByHand, ClearsTheGainsOfAKx679OnlyWhileItsAmplifierIsMeasured)
+{
+    OpenCalibration open(ProductKX679);
+    ASSERT_EQ(open.m_module.subject_ManualAdjStart(0x10102), Success);
+    EXPECT_EQ(open.m_hardware.changedTrims().size(), 4u);
+    EXPECT_EQ(open.setCode(0x10102, 7), Success);
+    EXPECT_EQ(open.m_module.solution_AdjCodesSave(2), Success);
+    EXPECT_EQ(open.m_module.subject_ManualAdjStop(0x10102), Success);
+    const sim::Calibration::Trims adjusted = {{{1}, 7}};
+    EXPECT_EQ(open.m_hardware.changedTrims(), adjusted);
+    EXPECT_EQ(open.m_module.solution_AdjCodesLoad(2), Success);
+    EXPECT_EQ(open.m_hardware.changedTrims(), adjusted);
 }
 
 TEST(ByHand, SetsTheClockOfAKx621ForTheTimeOfItsCalibration)
@@ -303,6 +319,71 @@ TEST(Runs, ReportEachResultOnceWithItsCode)
     }
 }
 
+TEST(Runs, KeepProgramsOffTheConverters)
+{
+    OpenCalibration open(ProductKL236);
+    DaqAiModule& inputs = *open.m_device->module<DaqAiModule>();
+    DaqAoModule& outputs = *open.m_device->module<DaqAoModule>();
+    const auto expectAnswers = [&](ErrorCode answer) {
+        double volts = 1;
+        uint32_t count = 1024;
+        void* ring = nullptr;
+        EXPECT_EQ(inputs.ReadSamples(0, 1, nullptr, &volts), answer);
+        EXPECT_EQ(outputs.WriteSamples(0, 1, nullptr, &volts), answer);
+        EXPECT_EQ(setAll(inputs, CFG_VrgTypeOfChannels, V_0To5), answer);
+        EXPECT_EQ(setAll(outputs, CFG_VrgTypeOfChannels, V_0To5), answer);
+        EXPECT_EQ(inputs.BfdAiPrepare(count, ring), answer);
+        EXPECT_EQ(outputs.BfdAoPrepare(4096, ring), answer);
+        EXPECT_EQ(inputs.BfdAiStart(), answer);
+        EXPECT_EQ(outputs.BfdAoRun(), answer);
+    };
+    {
+        HeldWorker worker(open.m_kernel, 0);
+        ASSERT_EQ(open.startRun(0x003), Success);
+        worker.waitUntilHeld();
+        expectAnswers(ErrorFuncBusy);
+    }
+    EXPECT_EQ(open.result(0x10003).state, CaliStateSucceeded);
+    expectAnswers(Success);
+}
+
+// Both cards clear gains for their first step, long before they find them.
+TEST(Runs, ThatEndEarlyLeaveNoGainCleared)
+{
+    const std::tuple<ProductId, uint32_t, Errors> kCases[] = {
+        {ProductKX621L, 0x301, {}},
+        {ProductKX679, 0x201, {.amplifier = 9.5e-4}},
+    };
+    for (const auto& [product, section, errors] : kCases) {
+        OpenCalibration open(product);
+        SCOPED_TRACE(open.m_card.product.name);
+        open.m_hardware.setErrors(errors);
+        ASSERT_EQ(open.startRun(section), Success);
+        EXPECT_EQ(open.result(open.subjects(section)[0]).state, CaliStateSucceeded);
+        open.m_module.section_BatchTerminate(section);
+        for (const auto& [trim, code] : open.m_hardware.changedTrims()) {
+            EXPECT_NE(code, 0u) << trim.number;
+        }
+    }
+}
+
+TEST(Runs, OfAKx655SearchTheOffsetAgainWhenTheGainHasUpsetIt)
+{
+    OpenCalibration open(ProductKX655);
+    open.m_hardware.setErrors({.inputs = {2.4e-3, 7e-3}});
+    open.m_kernel.onPause([&](uint32_t) {
+        if (open.m_hardware.changedTrims().contains({4})) { // the gain is being searched
+            open.m_hardware.setErrors({.inputs = {2.3e-3, 7e-3}});
+        }
+    });
+    ASSERT_EQ(open.startRun(0x11), Success);
+    open.result(0x11);
+    EXPECT_EQ(open.result(0x111).state, CaliStateSucceeded);
+    EXPECT_EQ(open.result(0x211).state, CaliStateSucceeded);
+    EXPECT_THAT(open.shown(0x11).codes, ElementsAre(8)); // after 3 at first
+    EXPECT_EQ(open.m_hardware.changedTrims().at({3}), 8u);
+}
+
 TEST(Runs, FailAndLeaveTheTrimsWhenNoCodeIsRight)
 {
     // clang-format off
@@ -322,7 +403,9 @@ TEST(Runs, FailAndLeaveTheTrimsWhenNoCodeIsRight)
         const Ids subjects = open.subjects(section);
         open.m_hardware.setErrors(errors);
         ASSERT_EQ(open.startRun(section), Success);
-        EXPECT_EQ(open.result(subjects[0]).state, CaliStateFailed);
+        const Shown failed = open.result(subjects[0]);
+        EXPECT_EQ(failed.state, CaliStateFailed);
+        EXPECT_THAT(failed.codes, testing::Each(testing::AnyOf(0, 128))) << "not one that was only tried";
         EXPECT_EQ(open.shown(subjects.back()).state, CaliStateIdle);
         EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
         EXPECT_TRUE(open.m_hardware.atRest());
@@ -354,6 +437,26 @@ TEST(Runs, OfTheFirstGenerationAreSavedWhateverRangeTheyWereFor)
     EXPECT_EQ(open.m_module.solution_AdjCodesLoad(3), Success);
     EXPECT_EQ(open.m_hardware.changedTrims(), found);
     EXPECT_THAT(open.shown(0x94).codes, ElementsAre(found.at({12})));
+}
+
+TEST(Storage, OfTheFirstGenerationTakesTheCodesThatAnotherProgramHasSet)
+{
+    OpenCalibration open(ProductKX655);
+    ASSERT_EQ(open.m_module.subject_ManualAdjStart(0x94), Success);
+    EXPECT_EQ(open.setCode(0x94, 5), Success);
+    open.m_device.emplace(open.m_card, ModeWrite);
+    DaqCaliModule& module = *open.m_device->module<DaqCaliModule>();
+    EXPECT_EQ(module.solution_AdjCodesSave(1), Success);
+    EXPECT_EQ(module.solution_AdjCodesLoad(1), Success);
+    EXPECT_EQ(open.m_hardware.changedTrims(), (sim::Calibration::Trims{{{12}, 5}}));
+}
+
+TEST(Adjustments, FailWhenTheProgramsSettingsCannotBePutInForce)
+{
+    OpenCalibration open(ProductKX655);
+    ASSERT_EQ(open.m_module.subject_ManualAdjStart(0x94), Success);
+    open.m_card.refuse(IOCTL_AO_SET_CH);
+    EXPECT_EQ(open.m_module.subject_ManualAdjStop(0x94), ErrorDeviceIoTimeOut);
 }
 
 TEST(Runs, FailWhenTheProgramsSettingsCannotBePutInForce)

@@ -241,6 +241,30 @@ TEST(Calibration, StartsNothingBesideAnAcquisition)
     });
 }
 
+TEST(Calibration, LetsNoClockedWorkStartDuringAnAdjustment)
+{
+    forEachCalibratedProduct([](uint32_t product) {
+        OpenCalibration open(product);
+        if (open.manualSubjects().empty()) {
+            return;
+        }
+        DaqAiModule* inputs = open.m_device->module<DaqAiModule>();
+        DaqAoModule* outputs = open.m_device->module<DaqAoModule>();
+        uint32_t count = 1024;
+        void* ring = nullptr;
+        const bool acquires = inputs && inputs->BfdAiPrepare(count, ring) == Success;
+        const bool plays = outputs && outputs->BfdAoPrepare(4096, ring) == Success;
+        const auto expectStarts = [&](ErrorCode answer) {
+            EXPECT_TRUE(!acquires || inputs->BfdAiStart() == answer);
+            EXPECT_TRUE(!plays || outputs->BfdAoRun() == answer);
+        };
+        ASSERT_EQ(open.m_module.subject_ManualAdjStart(open.manualSubjects().back()), Success);
+        expectStarts(ErrorFuncBusy);
+        EXPECT_EQ(open.m_module.subject_ManualAdjStop(open.manualSubjects().back()), Success);
+        expectStarts(Success);
+    });
+}
+
 TEST(Calibration, DoesOneThingAtATime)
 {
     forEachCalibratedProduct([](uint32_t product) {
@@ -261,6 +285,8 @@ TEST(Calibration, DoesOneThingAtATime)
             EXPECT_EQ(open.shown(open.subjects(sections[0])[0]).state, CaliStateRunning);
             worker.waitUntilHeld();
             expectBusy(open);
+            EXPECT_EQ(open.m_module.section_BatchStart(sections[0]), ErrorFuncBusy);
+            EXPECT_EQ(open.shown(open.subjects(sections[0])[0]).state, CaliStateRunning);
             for (const uint32_t id : manual) {
                 EXPECT_EQ(open.shown(id).state, CaliStateIdle);
                 EXPECT_EQ(open.setCode(id, Limits(open, id).high[0]), ErrorFuncNotInited);

@@ -30,13 +30,25 @@ bool AiModule::differential(uint32_t channel) const
            m_kernel.read<uint8_t>(m_spec.connection.bytes + (channel & ~1u)) != ConnectionSingleEnded;
 }
 
+ErrorCode AiModule::BfdAiPrepare(uint32_t& count, void*& buffer)
+{
+    const std::lock_guard hold(m_kernel);
+    return m_kernel.claim().barsUse() ? ErrorFuncBusy : m_buffered.prepare(count, buffer);
+}
+
+ErrorCode AiModule::BfdAiStart()
+{
+    const std::lock_guard hold(m_kernel);
+    return m_kernel.claim().barsClockedWork() ? ErrorFuncBusy : m_buffered.start();
+}
+
 ErrorCode AiModule::ReadSamples(uint32_t start, uint32_t count, void* raw, double* scaled)
 {
     if (!raw && !scaled) {
         return ErrorBufferIsNull;
     }
     const std::lock_guard hold(m_kernel);
-    if (m_buffered.state() == Running && !m_spec.readsWhileRunning) {
+    if ((m_buffered.state() == Running && !m_spec.readsWhileRunning) || m_kernel.claim().barsUse()) {
         return ErrorFuncBusy;
     }
     const uint32_t present = channelCount();

@@ -39,11 +39,8 @@ public:
     {
         return m_buffered.clearEvent(id, status);
     }
-    ErrorCode BfdAiPrepare(uint32_t& count, void*& buffer) override
-    {
-        return m_buffered.prepare(count, buffer);
-    }
-    ErrorCode BfdAiStart() override { return m_buffered.start(); }
+    ErrorCode BfdAiPrepare(uint32_t& count, void*& buffer) override;
+    ErrorCode BfdAiStart() override;
     ErrorCode BfdAiStop() override { return m_buffered.stop(); }
     ErrorCode BfdAiRelease() override { return m_buffered.release(); }
     ErrorCode BfdAiGetData(uint32_t& count, void* raw, double* scaled, double* startTime, uint32_t* markCount,

@@ -105,6 +105,9 @@ ErrorCode AiModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint
 {
     const std::lock_guard hold(m_kernel);
     const PropertyAccess access = {id, size, buffer, flags};
+    if (!access.reads() && m_kernel.claim().barsUse()) {
+        return ErrorFuncBusy;
+    }
     if ((flags & kKeepGivenMaps) != 0) {
         return keepingGivenMaps([&] { return property(access); });
     }

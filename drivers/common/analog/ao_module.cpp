@@ -22,7 +22,7 @@ ErrorCode AoModule::WriteSamples(uint32_t start, uint32_t count, void* raw, doub
         return ErrorBufferIsNull;
     }
     const std::lock_guard hold(m_kernel);
-    if (isRunning()) {
+    if (isRunning() || m_kernel.claim().barsUse()) {
         return ErrorFuncBusy;
     }
     if (start >= m_spec.channels || count > m_spec.channels) {

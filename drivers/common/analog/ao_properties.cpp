@@ -45,6 +45,9 @@ ErrorCode AoModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint
 {
     const std::lock_guard hold(m_kernel);
     const PropertyAccess access = {id, size, buffer, flags};
+    if (!access.reads() && m_kernel.claim().barsUse()) {
+        return ErrorFuncBusy;
+    }
     const ErrorCode result = property(access);
     if (result == ErrorPropNotSpted && access.reads()) {
         return PropReadValueDB(m_kernel.productId(), DaqAo, uint32_t(id), &size, buffer);

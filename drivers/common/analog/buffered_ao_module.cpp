@@ -28,6 +28,12 @@ BufferedAoModule::BufferedAoModule(DeviceModule& device, const AoSpec& spec,
 {
 }
 
+ErrorCode BufferedAoModule::BfdAoPrepare(uint32_t count, void*& buffer)
+{
+    const std::lock_guard hold(m_kernel);
+    return m_kernel.claim().barsUse() ? ErrorFuncBusy : m_output.prepare(count, buffer);
+}
+
 ErrorCode BufferedAoModule::reload()
 {
     m_output.reload();

@@ -9,7 +9,7 @@ class BufferedAoModule : public AoModule, public OutputModule {
 public:
     BufferedAoModule(DeviceModule& device, const AoSpec& spec, const BufferedOutputSpec& outputSpec);
 
-    ErrorCode BfdAoPrepare(uint32_t count, void*& buffer) override { return m_output.prepare(count, buffer); }
+    ErrorCode BfdAoPrepare(uint32_t count, void*& buffer) override;
     ErrorCode BfdAoRunOnce(bool asynchronous) override;
     ErrorCode BfdAoRun() override;
     ErrorCode BfdAoStop(uint32_t action) override { return m_output.stop(action); }
@@ -33,6 +33,7 @@ public:
 protected:
     ErrorCode property(const PropertyAccess& access) override;
     void limitScan(SettingsBlock& send) const override;
+    bool hindersRun() const override { return m_kernel.claim().barsClockedWork(); }
 
     BufferedOutput m_output;
 

@@ -133,7 +133,7 @@ ErrorCode CaliModule::readCodes(const CaliSubject& subject, CaliCodes& codes)
     return Success;
 }
 
-bool CaliModule::clockedWorkRuns(const CaliSection&) const
+bool CaliModule::anyClockedWorkRuns() const
 {
     return std::ranges::any_of(m_tree.clockedStates, [this](uint32_t at) { return runsClocked(at); });
 }
@@ -169,6 +169,7 @@ ErrorCode CaliModule::subject_ManualAdjStart(ObjectId id)
         putInOrder(CaliWork::Adjustment);
         return result;
     }
+    m_kernel.claim().set(CalibrationClaim::ClockedWork);
     {
         const std::lock_guard holdStates(m_stateLock);
         m_work = CaliWork::Adjustment;
@@ -281,7 +282,7 @@ ErrorCode CaliModule::useStorage(CaliStorage command, bool wanted)
             const std::lock_guard holdStates(m_stateLock);
             m_records.clear();
         }
-        codesLoaded();
+        return codesLoaded();
     }
     return Success;
 }
@@ -349,6 +350,7 @@ ErrorCode CaliModule::finish(CaliState unfinished)
     if (ended == CaliWork::None) {
         return Success;
     }
+    m_kernel.claim().set(CalibrationClaim::Nothing);
     const ErrorCode result = putInOrder(ended);
 
     const std::lock_guard holdStates(m_stateLock);
@@ -367,7 +369,8 @@ ErrorCode CaliModule::finish(CaliState unfinished)
 
 ErrorCode CaliModule::putInOrder(CaliWork ended)
 {
-    return cleanUp(ended) == Success ? Success : cleanUp(ended);
+    const ErrorCode ofTrims = takeBackTrials() ? Success : ErrorFuncBusy;
+    return firstFailure({ofTrims, cleanUp(ended) == Success ? Success : cleanUp(ended)});
 }
 
 ErrorCode CaliModule::firstFailure(std::initializer_list<ErrorCode> results)

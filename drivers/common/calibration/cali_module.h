@@ -4,7 +4,7 @@
 //
 // The module does one thing at a time: nothing, an adjustment or a run. No hook sees an id that the tree does
 // not have, a code beyond its limits or a device opened with `ModeRead`, and however a piece of work ends,
-// `cleanUp` follows.
+// `cleanUp` follows. Until then the analog modules keep programs off, as `CalibrationClaim` tells.
 #ifndef CALI_MODULE_H
 #define CALI_MODULE_H
 
@@ -99,7 +99,7 @@ protected:
 
     // ---- Hooks that are called with the device locked
     virtual ErrorCode store(CaliStorage command) { return writeTrim(uint32_t(command), 0); }
-    virtual void codesLoaded() {} // and all states forgotten
+    virtual ErrorCode codesLoaded() { return Success; } // and all states forgotten: puts them in force
     // Switches to the subject's range or source, where its trims are reached through these.
     virtual ErrorCode select(const CaliSubject&) { return Success; }
     // By default from its trims. `codes` comes with their count.
@@ -112,13 +112,14 @@ protected:
     virtual ErrorCode prepareRun(const CaliSection&) { return Success; }
     // Switches the calibration source off and puts the program's settings in force again.
     virtual ErrorCode cleanUp(CaliWork ended) = 0;
-    virtual bool clockedWorkRuns(const CaliSection& section) const;
+    virtual bool clockedWorkRuns(const CaliSection&) const { return anyClockedWorkRuns(); }
 
     // ---- Hooks of the worker, which does not hold the device's lock
     // By default calibrates the subjects in their order, until one fails.
     virtual void run(const CaliSection& section);
     // Finds the subject's codes and writes them. `codes` is what it shows afterwards.
     virtual bool calibrate(const CaliSubject&, CaliCodes& /*codes*/) { return false; }
+    virtual void stepFailed(const CaliSubject&, CaliCodes& /*codes*/) const {} // its trials are still on
     // Whether the worker keeps the subject's value fresh while it is adjusted, and one such measurement. The
     // adjustment ends when there is none.
     virtual bool isWatched(const CaliSubject&) const { return false; }
@@ -129,6 +130,8 @@ protected:
     virtual ErrorCode refuse(ObjectId, CaliWork /*asked*/) const { return ErrorFuncNotSpted; }
     // A program terminates the run and waits for its end.
     virtual void terminateRun() { m_worker.askToStop(); }
+    // Programs may then read and write samples and settings meanwhile, as during an adjustment.
+    virtual bool runWaitsForUser() const { return false; }
 
     // ---- For hooks
     // On the worker, waits and means fail as soon as it shall stop; anywhere else they take their time.
@@ -147,22 +150,29 @@ protected:
     // One step of a run: the subject runs while `step` does. Its result shows when the next step begins or
     // the run is over, so a program that has seen it finds the next subject running, or the module free.
     bool runStep(const CaliSubject& subject, const std::function<bool(CaliCodes&)>& step);
-    // Writes a code on trial: the trim gets its former one back if the step fails before `keepTrims`.
+    bool runStep(const CaliSubject& subject); // with `calibrate`
+    // Writes a code on trial: the trim gets its former one back when the step fails or the adjustment ends,
+    // unless the new one was kept.
     bool tryTrim(uint32_t number, uint32_t code);
-    void keepTrims() { m_run.formerCodes.clear(); }
+    std::optional<uint32_t> formerCode(uint32_t number) const; // none for a trim that is not on trial
+    void keepTrims() { m_formerCodes.clear(); }
+    void keepTrim(uint32_t number) { m_formerCodes.erase(number); }
+    bool takeBackTrials(); // at once, also when the worker shall stop
 
     // Reads these properties of a module and writes them back, so that it sends them to the device anew.
     // The program keeps its scale tables. Fails only when the device does not take them.
     static ErrorCode reapply(DaqModule* module, std::initializer_list<PropertyId> properties);
 
     static ErrorCode firstFailure(std::initializer_list<ErrorCode> results);
-    // `cleanUp`, and once more if it fails: one lost request shall not leave the device in calibration.
+    // Ends all trials, then `cleanUp`, and once more if it fails: one lost request shall not leave the device
+    // in calibration.
     ErrorCode putInOrder(CaliWork ended);
     // Reads the subject's codes from the device if that disturbs nobody, and answers what it shows.
     CaliCodes look(const CaliSubject& subject);
 
     CaliWork work() const;
     bool runsClocked(uint32_t stateAt) const { return m_kernel.read<uint32_t>(stateAt) == Running; }
+    bool anyClockedWorkRuns() const;     // of those that the tree names
     const CaliSubject* adjusted() const; // null outside an adjustment
     std::optional<CaliCodes> shown(ObjectId id) const;
     CaliState stateOf(ObjectId id) const; // without reporting it
@@ -183,7 +193,6 @@ private:
         bool failed = false;
         const CaliSubject* last = nullptr; // whose result is not shown yet
         Record result = {};
-        std::map<uint32_t, uint32_t> formerCodes = {}; // of the trims on trial
     };
 
     template <class Object>
@@ -195,11 +204,11 @@ private:
     ErrorCode useStorage(CaliStorage command, bool wanted = true);
 
     bool isFree();
+    bool isRunning(const CaliSection& section) const;
     ErrorCode beginRun(const CaliSection& section);
     void showSection(const CaliSection& section, CaliState state);
     ErrorCode startWorker(std::function<void()> procedure);
     void keepWatching(const CaliSubject& subject);
-    void takeBackTrials();
     void publishResult();
     void publishEnd(bool inForce);
     ErrorCode endWork(CaliState unfinished);
@@ -215,7 +224,8 @@ private:
     std::map<ObjectId, Record> m_records;
     std::atomic<int32_t> m_language = LanguageEnglish;
 
-    Run m_run; // the worker's own
+    Run m_run;                                  // the worker's own
+    std::map<uint32_t, uint32_t> m_formerCodes; // of the trims on trial; the worker's own during a run
     XThread m_worker;
 };
 

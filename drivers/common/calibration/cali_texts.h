@@ -56,29 +56,11 @@ constexpr CaliText kFollowTheMeter = {
     L"如果数字万用表测量的值低于范围内的值，请增加校准值，反之则减小校准值。重复此步骤，直到万用表测量的值落在指定的范围内。",
     L"如果數位電錶的值低於範圍內的值，請增加校準值，反之則減小校準值。重複此步驟，直到數位電錶測量的值處於指定的範圍內。"};
 
-constexpr CaliText kReferencesThenChannels = {
-    L"1. Select the calibration item is \"Voltage Reference Calibration\" and choose one of the voltage references to "
-    L"calibrate.\r\n"
-    L"2. Select the calibration item is \"AI Channel Calibration\"and press [Start] button to start calibration.\r\n",
-    L"1. 选择校准项“参考电压校准”，并选择一个参考电压进行校准。\r\n"
-    L"2. 选择校准项“模拟输入通道校准”，并点击启动按钮开始校准。\r\n",
-    L"1. 選擇校準項「參考電壓校準」，並選擇一個參考電壓進行校準。\r\n"
-    L"2. 選擇校準項「模擬輸入通道校準」，並點擊啟動按鈕開始校準。\r\n"};
-
 // With the positive and the negative test point
 constexpr CaliText kMeasureBetween = {
     L"Measure the voltage between {1} and {2} by a digital multimeter.",
     L"用数字万用表测量{1}和{2}之间的电压。",
     L"用數字萬用表量測{1}和{2}之間的電壓。"};
-
-constexpr CaliText kConnectAndChoose = {
-    L"1.Connect a digital multi-meter with precision not less than 6.5 digits to {1} (positive terminal) and {2} "
-    L"(negative terminal). Use DC voltage measurement mode.\r\n"
-    L"2.Choose one of the voltage references to calibrate. (+10 V, +5 V, +2 V, or +1 V)",
-    L"1.将精度不低于6.5位的数字万用表连接到{1}(正极)和{2}(负极)，使用直流电压测量模式。\r\n"
-    L"2.选择一个参考电压进行校准。(+10 V、+5 V、+2 V 或 +1 V)",
-    L"1.將精度不低於6.5位的數字萬用表連接到{1}(正極)和{2}(負極)，使用直流電壓量測模式。\r\n"
-    L"2.選擇一個參考電壓進行校準。(+10 V、+5 V、+2 V 或 +1 V)"};
 
 } // namespace texts
 // clang-format on

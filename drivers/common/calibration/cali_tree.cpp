@@ -61,13 +61,18 @@ std::wstring CaliText::valueOf(std::wstring_view name, const CaliPlace& place, i
     return m_words[size_t(name[0] - L'1')];
 }
 
+void CaliSection::addNumbered(CaliSubject subject)
+{
+    subject.id = uint32_t(subjects.size() + 1) << 16 | id;
+    subjects.push_back(std::move(subject));
+}
+
 CaliSection offsetAndGainByHand(CaliSection section, const wchar_t* const (&targets)[2], uint32_t offsetTrim,
                                 CodeLimits limits)
 {
     for (const CaliKind kind : kOffsetAndGain) {
         const uint32_t point = uint32_t(kind);
-        section.subjects.push_back({
-            .id = (point + 1) << 16 | section.id,
+        section.addNumbered({
             .description = kind == CaliKind::Gain ? texts::kGain : texts::kOffset,
             .instruction = texts::kThenTheOther,
             .target = targets[point],

@@ -99,6 +99,9 @@ struct CaliSection {
     CaliPlace place = {};
     bool terminates = type.automatic; // terminating it ends whatever the module is doing
     std::vector<CaliSubject> subjects = {};
+
+    // Most sections number their subjects from 1 on, above their own id.
+    void addNumbered(CaliSubject subject);
 };
 
 // Gives the section of an output's range its two subjects, whose trims follow each other.

@@ -1,4 +1,5 @@
 // The worker of a calibration module: automatic runs, and the means by which drivers measure and search.
+#include <algorithm>
 #include <utility>
 
 #include "drivers/common/calibration/cali_module.h"
@@ -21,11 +22,20 @@ ErrorCode CaliModule::section_BatchStart(ObjectId id)
         return ErrorPrivilegeNotHeld;
     }
     const std::lock_guard turn(m_turn);
+    if (isRunning(*section)) { // its state is that of the run, which a program may be following
+        return ErrorFuncBusy;
+    }
     const ErrorCode result = isFree() ? beginRun(*section) : ErrorFuncBusy;
     if (result != Success) {
         showSection(*section, CaliStateFailed);
     }
     return result;
+}
+
+bool CaliModule::isRunning(const CaliSection& section) const
+{
+    const std::lock_guard hold(m_stateLock);
+    return m_work == CaliWork::Run && m_run.section == &section;
 }
 
 ErrorCode CaliModule::beginRun(const CaliSection& section)
@@ -38,6 +48,7 @@ ErrorCode CaliModule::beginRun(const CaliSection& section)
         putInOrder(CaliWork::Run);
         return result;
     }
+    m_kernel.claim().set(runWaitsForUser() ? CalibrationClaim::ClockedWork : CalibrationClaim::Everything);
     {
         const std::lock_guard holdStates(m_stateLock);
         m_work = CaliWork::Run;
@@ -45,7 +56,13 @@ ErrorCode CaliModule::beginRun(const CaliSection& section)
         showSection(section, CaliStateRunning);
         show(section.subjects[0].id, CaliStateRunning, {.count = section.subjects[0].codeCount()});
     }
-    return startWorker([this, &section] { run(section); });
+    return startWorker([this, &section] {
+        {
+            const std::lock_guard holdOnWorker(m_kernel);
+            m_kernel.claim().admitThisThread();
+        }
+        run(section);
+    });
 }
 
 void CaliModule::showSection(const CaliSection& section, CaliState state)
@@ -93,10 +110,15 @@ void CaliModule::keepWatching(const CaliSubject& subject)
 void CaliModule::run(const CaliSection& section)
 {
     for (const CaliSubject& subject : section.subjects) {
-        if (!runStep(subject, [&](CaliCodes& codes) { return calibrate(subject, codes); })) {
+        if (!runStep(subject)) {
             return;
         }
     }
+}
+
+bool CaliModule::runStep(const CaliSubject& subject)
+{
+    return runStep(subject, [&](CaliCodes& codes) { return calibrate(subject, codes); });
 }
 
 bool CaliModule::runStep(const CaliSubject& subject, const std::function<bool(CaliCodes&)>& step)
@@ -109,6 +131,7 @@ bool CaliModule::runStep(const CaliSubject& subject, const std::function<bool(Ca
     }
     const bool succeeded = !stopping() && step(codes);
     if (!succeeded) {
+        stepFailed(subject, codes);
         takeBackTrials();
     }
     keepTrims();
@@ -140,25 +163,31 @@ void CaliModule::publishEnd(bool inForce)
 
 bool CaliModule::tryTrim(uint32_t number, uint32_t code)
 {
-    if (!m_run.formerCodes.contains(number)) {
+    if (!m_formerCodes.contains(number)) {
         uint32_t former = 0;
         if (readTrim(number, former) != Success) {
             return false;
         }
-        m_run.formerCodes[number] = former;
+        m_formerCodes[number] = former;
     }
     return writeTrim(number, code) == Success;
 }
 
-void CaliModule::takeBackTrials()
+std::optional<uint32_t> CaliModule::formerCode(uint32_t number) const
 {
-    stoppable = false;
-    for (const auto& [number, code] : m_run.formerCodes) {
-        if (writeTrim(number, code) != Success) {
-            break;
-        }
-    }
-    stoppable = true;
+    const auto found = m_formerCodes.find(number);
+    return found != m_formerCodes.end() ? std::optional(found->second) : std::nullopt;
+}
+
+// A device that has not taken one of them is not waited for again.
+bool CaliModule::takeBackTrials()
+{
+    const bool onWorker = std::exchange(stoppable, false);
+    const bool taken = std::ranges::all_of(std::exchange(m_formerCodes, {}), [this](const auto& trial) {
+        return writeTrim(trial.first, trial.second) == Success;
+    });
+    stoppable = onWorker;
+    return taken;
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -1,5 +1,6 @@
 #include "drivers/common/calibration/card_cali_module.h"
 
+#include <algorithm>
 #include <bit>
 
 namespace {
@@ -9,6 +10,7 @@ constexpr uint32_t kMostRounds = 10;
 constexpr RegisterField kComparatorStart = {0x4C, 4, 0x001};
 constexpr RegisterField kComparatorBusy = {0x4C, 4, 0x100};
 constexpr RegisterField kComparatorResult = {0x4F, 1};
+constexpr Patience kForComparator = {.looks = 10'000};
 
 } // namespace
 
@@ -48,6 +50,14 @@ ErrorCode CardCaliModule::writeTrim(uint32_t number, uint32_t code)
     return m_port.waitsForWrites ? waitForPort() : Success;
 }
 
+// The subject shows the codes that the card keeps, not the last ones tried.
+void CardCaliModule::stepFailed(const CaliSubject& subject, CaliCodes& codes) const
+{
+    for (size_t i = 0; i < subject.trims.size(); i++) {
+        codes.codes[i] = formerCode(subject.trims[i]).value_or(codes.codes[i]);
+    }
+}
+
 uint32_t CardCaliModule::readWhole(RegisterField field) const
 {
     return field.size == 1   ? m_registers.read<uint8_t>(field.offset)
@@ -78,18 +88,27 @@ void CardCaliModule::set(RegisterField field, uint32_t value)
 void CardCaliModule::borrow(RegisterField field, uint32_t value)
 {
     const std::lock_guard hold(m_kernel);
-    const auto isField = [&](const auto& borrowed) { return borrowed.first == field; };
-    if (std::ranges::none_of(m_borrowed, isField)) {
-        m_borrowed.emplace_back(field, get(field));
+    if (std::ranges::count(m_borrowed, field, &Borrowed::field) == 0) {
+        m_borrowed.push_back({field, get(field)});
     }
     set(field, value);
+}
+
+void CardCaliModule::borrowOutput(RegisterField field, uint32_t code)
+{
+    const std::lock_guard hold(m_kernel);
+    borrow(field, code);
+    std::ranges::find(m_borrowed, field, &Borrowed::field)->driven = get(field);
 }
 
 void CardCaliModule::giveBack()
 {
     const std::lock_guard hold(m_kernel);
     for (; !m_borrowed.empty(); m_borrowed.pop_back()) {
-        set(m_borrowed.back().first, m_borrowed.back().second);
+        const auto& [field, former, driven] = m_borrowed.back();
+        if (!driven || get(field) == driven) {
+            set(field, former);
+        }
     }
 }
 
@@ -124,7 +143,7 @@ bool CardCaliModule::findCodes(std::initializer_list<TrimGoal> goals, CaliCodes&
 std::optional<double> CardCaliModule::meanOfComparator(uint32_t count)
 {
     return mean(count, [this]() -> std::optional<double> {
-        if (waitUntil([this] { return get(kComparatorBusy) == 0; }, {10000}) != Success) {
+        if (waitUntil([this] { return get(kComparatorBusy) == 0; }, kForComparator) != Success) {
             return std::nullopt;
         }
         set(kComparatorStart, 1);

@@ -31,8 +31,10 @@ struct TrimPort {
 // The two ports that several families have.
 constexpr TrimPort polledTrimPort(uint32_t dataSize)
 {
-    return {
-        .busy = {0x48, 4, 0xC0000000}, .command = {0x48, 1}, .data = {0x44, dataSize}, .patience = {10000}};
+    return {.busy = {0x48, 4, 0xC0000000},
+            .command = {0x48, 1},
+            .data = {0x44, dataSize},
+            .patience = {.looks = 10'000}};
 }
 
 constexpr TrimPort slowTrimPort(Patience patience)
@@ -44,18 +46,23 @@ constexpr TrimPort slowTrimPort(Patience patience)
             .waitsForWrites = true};
 }
 
+constexpr uint32_t kMiddleCode = 0x80; // of a trim of 8 bits
+
 class CardCaliModule : public CaliModule {
 protected:
     CardCaliModule(DeviceModule& device, CaliTree tree, const TrimPort& port);
 
     ErrorCode readTrim(uint32_t number, uint32_t& code) override;
     ErrorCode writeTrim(uint32_t number, uint32_t code) override;
+    void stepFailed(const CaliSubject& subject, CaliCodes& codes) const override;
 
     ErrorCode waitForPort() const;
     uint32_t get(RegisterField field) const;
     void set(RegisterField field, uint32_t value); // the register's other bits stay
     // Sets a field that belongs to another module, until `giveBack` puts in what it held before.
     void borrow(RegisterField field, uint32_t value);
+    // The same for an output's code, which is not put back once a program has written another one.
+    void borrowOutput(RegisterField field, uint32_t code);
     void giveBack();
 
     // Trims of 8 bits, each with what it is to bring into a window. `measure` sets up what it measures.
@@ -73,9 +80,15 @@ protected:
     const TrimPort m_port;
 
 private:
+    struct Borrowed {
+        RegisterField field;
+        uint32_t former;
+        std::optional<uint32_t> driven = {}; // what an output holds since
+    };
+
     uint32_t readWhole(RegisterField field) const;
 
-    std::vector<std::pair<RegisterField, uint32_t>> m_borrowed;
+    std::vector<Borrowed> m_borrowed;
 };
 
 #endif

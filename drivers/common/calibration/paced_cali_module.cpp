@@ -8,15 +8,15 @@ namespace {
 
 // One register takes a command or a trim's number from bit 16 on, and a code below it. It keeps its top byte
 // in writes that don't wait.
-constexpr TrimPort kPort = {
-    .busy = {0x40, 4, 0x01000000}, .command = {0x44}, .data = {0x44, 4, 0xFFFF}, .patience = {1000, 1}};
+constexpr TrimPort kPort = {.busy = {0x40, 4, 0x01000000},
+                            .command = {0x44},
+                            .data = {0x44, 4, 0xFFFF},
+                            .patience = {.looks = 1000, .milliseconds = 1}};
 constexpr uint32_t kTopByte = 0xFF000000;
 enum Command : uint32_t { LoadCodes = 0x70, OpenSession = 0x71, StoreCodes = 0x72 };
 
 constexpr uint32_t kSamples = 5000;
-constexpr uint32_t kInputSweeps = 10;
 constexpr uint32_t kOutputSweeps = 20;
-constexpr uint32_t kMiddleCode = 0x80;
 constexpr double kFullScaleTolerance = 0.15;
 
 } // namespace
@@ -55,7 +55,7 @@ CaliTree PacedCaliModule::solutions(std::array<std::vector<CaliSection>, 4> sect
     list[0].sections[0].terminates = true; // the reference's
     return {
         .solutions = std::move(list),
-        .unlisted = subject(0, {}, 0),
+        .unlisted = subject({}, 0),
         .sectionCodes = 0,
         .noCodes = Success,
         .stopsAnyAdjustment = true,
@@ -63,9 +63,21 @@ CaliTree PacedCaliModule::solutions(std::array<std::vector<CaliSection>, 4> sect
     };
 }
 
-CaliSubject PacedCaliModule::subject(uint32_t id, CaliText description, uint32_t trim, CaliPlace place)
+CaliSubject PacedCaliModule::subject(CaliText description, uint32_t trim, CaliPlace place)
 {
-    return {id, description, L"", L"", place, {trim}, CodeLimits{0, 0}, RestingValue::Zero};
+    return {.description = description,
+            .instruction = L"",
+            .target = L"",
+            .place = place,
+            .trims = {trim},
+            .limits = CodeLimits{0, 0},
+            .value = RestingValue::Zero};
+}
+
+CaliSubject PacedCaliModule::outputPoint(CaliText description, const CaliPlace& place, const wchar_t* word)
+{
+    return subject(description.with(place.isGain() ? L"Gain" : L"Offset", word),
+                   kFirstOutputTrim + 2 * place.channel + place.isGain(), place);
 }
 
 CaliSubject PacedCaliModule::byHand(CaliSubject subject, CaliText instruction, CaliText target)
@@ -102,7 +114,7 @@ ErrorCode PacedCaliModule::reload()
             for (const CaliSubject& each : section.subjects) {
                 CaliCodes codes = shown(each.id).value_or(
                     CaliCodes{.value = each.value == RestingValue::None ? kNoValue : 0});
-                if (readCodes(each, codes) != Success) {
+                if (readKept(each.trims[0], codes.codes[0]) != Success) {
                     return Success;
                 }
                 show(each.id, stateOf(each.id), codes);
@@ -126,15 +138,22 @@ ErrorCode PacedCaliModule::readTrim(uint32_t number, uint32_t& code)
     return Success;
 }
 
+// Not a code that an adjustment has put on trial.
+ErrorCode PacedCaliModule::readKept(uint32_t number, uint32_t& code)
+{
+    const ErrorCode result = readTrim(number, code);
+    code = formerCode(number).value_or(code);
+    return result;
+}
+
 ErrorCode PacedCaliModule::writeTrim(uint32_t number, uint32_t code)
 {
     const std::lock_guard hold(m_kernel);
     if (ErrorCode result = waitForPort()) {
         return result;
     }
-    m_written[number] = code & kByteCodes.high;
-    set(kPort.command,
-        number << 16 | (m_spec.alwaysSelects ? m_spec.selectors[number] : 0) | m_written[number]);
+    const uint32_t selector = m_spec.alwaysSelects ? m_spec.selectors[number] : 0;
+    set(kPort.command, number << 16 | selector | (code & kByteCodes.high));
     set(kPort.command, (kReadTrim | number) << 16);
     return Success;
 }
@@ -142,7 +161,6 @@ ErrorCode PacedCaliModule::writeTrim(uint32_t number, uint32_t code)
 void PacedCaliModule::writeAtOnce(uint32_t trim, uint32_t word)
 {
     const std::lock_guard hold(m_kernel);
-    m_written[trim] = word & kByteCodes.high;
     set(kPort.command, (get(kPort.command) & kTopByte) | trim << 16 | word);
 }
 
@@ -156,30 +174,35 @@ ErrorCode PacedCaliModule::sendCommand(uint32_t command)
     return Success;
 }
 
-ErrorCode PacedCaliModule::store(CaliStorage command)
+ErrorCode PacedCaliModule::openSession()
 {
-    if (ErrorCode result = sendCommand(OpenSession)) {
-        return result;
-    }
+    const ErrorCode result = sendCommand(OpenSession);
     pause(1);
-    if (command == CaliStorage::Save) {
-        return save();
-    }
-    const ErrorCode result = sendCommand(LoadCodes);
-    if (result == Success) {
-        m_written.clear();
-    }
     return result;
 }
 
-// A session stores what is written in it: each trim's last code, or else what the card has.
+ErrorCode PacedCaliModule::store(CaliStorage command)
+{
+    return command == CaliStorage::Save ? save() : load();
+}
+
+ErrorCode PacedCaliModule::load()
+{
+    const ErrorCode result = openSession();
+    return result ? result : sendCommand(LoadCodes);
+}
+
+// A session stores what is written in it: the codes at work, whoever has set them.
 ErrorCode PacedCaliModule::save()
 {
-    std::map<uint32_t, uint32_t> codes = m_written;
+    std::map<uint32_t, uint32_t> codes;
     for (const uint32_t trim : m_spec.trims) {
-        if (!codes.contains(trim) && readTrim(trim, codes[trim]) != Success) {
-            return ErrorFuncBusy;
+        if (ErrorCode result = readKept(trim, codes[trim])) {
+            return result;
         }
+    }
+    if (ErrorCode result = openSession()) {
+        return result;
     }
     for (const auto& [trim, code] : codes) {
         writeAtOnce(trim, code);
@@ -200,7 +223,9 @@ void PacedCaliModule::write(std::initializer_list<std::pair<Register, uint32_t>>
 {
     for (const auto& [offset, value] : values) {
         (offset >= OutputClock ? m_outputsUsed : m_inputsUsed) = true;
-        if (offset == FirstInputGain || offset == OutputEnable || offset >= OutputRanges) {
+        if (offset >= FirstOutputSample) {
+            borrowOutput({offset}, value);
+        } else if (offset == FirstInputGain || offset == OutputEnable || offset == OutputRanges) {
             borrow({offset}, value);
         } else {
             set({offset}, value);
@@ -221,6 +246,21 @@ void PacedCaliModule::selectOutput(const CaliPlace& place)
     haltPacers();
     write({{OutputRanges, code << 8 | code},
            {Path, pathOf(place.channel == 0 ? Output0 : Output1, kSpans[rowOf(*place.range)])}});
+}
+
+// The pacers go again, and the inputs measure the output at its point.
+void PacedCaliModule::driveOutput(const CaliPlace& place)
+{
+    selectOutput(place);
+    resumeInputs();
+    write({{InputLoad, kLoaded}});
+    setOutput(place.channel, testSample(place));
+    resumeOutputs();
+    write({{OutputLoad, kLoaded},
+           {OutputLoad, kLoaded | kRuns},
+           {OutputLoad, kLoaded},
+           {InputLoad, kLoaded | kRuns},
+           {InputLoad, kLoaded}});
 }
 
 uint32_t PacedCaliModule::testSample(const CaliPlace& place) const
@@ -249,7 +289,8 @@ ErrorCode PacedCaliModule::startAdjustment(const CaliSubject& subject, CaliCodes
     if (const CaliPlace& place = subject.place; place.range) {
         selectOutput(place);
         haltOutputs();
-        write({{OutputDivider, 199}, {OutputEnable, 1}, {OutputSectionGate, 0}, {OutputScanGate, 0}});
+        write(
+            {{OutputDivider, kFastDivider}, {OutputEnable, 1}, {OutputSectionGate, 0}, {OutputScanGate, 0}});
         setOutput(place.channel, testSample(place));
     }
     if (!isWatched(subject)) {
@@ -272,12 +313,15 @@ ErrorCode PacedCaliModule::cleanUp(CaliWork)
         haltOutputs();
         ofOutputs = reapply(m_outputs, {CFG_VrgTypeOfChannels});
     }
-    m_inputsUsed = false;
-    m_outputsUsed = false;
     const ErrorCode ofInputs = reapply(
         m_inputs, {CFG_ConnectionTypeOfChannels, CFG_VrgTypeOfChannels, CFG_SaiAutoConvertChannelStart,
                    CFG_SaiAutoConvertChannelCount, CFG_SaiAutoConvertClockRate});
-    return ofOutputs ? ofOutputs : ofInputs;
+    if (ErrorCode result = firstFailure({ofOutputs, ofInputs})) {
+        return result;
+    }
+    m_inputsUsed = false;
+    m_outputsUsed = false;
+    return Success;
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -344,17 +388,17 @@ bool PacedCaliModule::calibrateOutput(const CaliSubject& subject, CaliCodes& cod
     if (trim == kFirstOutputTrim) {
         prepareOutputRun();
     }
-    selectOutput(place);
-    startPacers([&] { setOutput(place.channel, testSample(place)); });
+    driveOutput(place);
     if (!tryTrim(trim, 0)) {
         return false;
     }
     if (sweep(subject, kOutputSweeps, codes, tryCode, isRight)) {
-        pause(place.isGain() ? 5 : 0);
+        pause(place.isGain() ? kSettlingTime : 0);
         return true;
     }
     if (!stopping()) { // no code is right
         writeAtOnce(trim, m_spec.selectors[trim] | kMiddleCode);
+        codes.codes[0] = kMiddleCode;
         keepTrims();
     }
     return false;

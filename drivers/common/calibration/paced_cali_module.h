@@ -48,12 +48,10 @@ public:
     // The four solutions with these sections. `firstManualStep` opens the instruction for the inputs by hand.
     static CaliTree solutions(std::array<std::vector<CaliSection>, 4> sections,
                               const wchar_t* firstManualStep);
-    static CaliSubject subject(uint32_t id, CaliText description, uint32_t trim, CaliPlace place = {});
+    static CaliSubject subject(CaliText description, uint32_t trim, CaliPlace place = {});
     static CaliSubject byHand(CaliSubject subject, CaliText instruction, CaliText target);
-    static uint32_t trimOf(const CaliPlace& output)
-    {
-        return kFirstOutputTrim + 2 * output.channel + output.isGain();
-    }
+    // Its description says "Offset" or "Gain" as {1}, and `word` as {2}.
+    static CaliSubject outputPoint(CaliText description, const CaliPlace& place, const wchar_t* word = L"");
 
     // The path that a calibration measures: what the inputs are switched to, in which range
     enum Source : uint32_t {
@@ -98,6 +96,12 @@ protected:
         FirstOutputSample = 0x274,
     };
     static constexpr uint32_t kRuns = 1; // in a control register
+    static constexpr uint32_t kLoaded =
+        0x100; // in a load register; `kRuns` there makes it take what was written
+    static constexpr uint32_t kLongestScan = 4095;
+    static constexpr uint32_t kFastDivider = 199;
+    static constexpr uint32_t kSettlingTime = 5; // milliseconds
+    static constexpr uint32_t kInputSweeps = 10;
     static constexpr uint32_t kMidScale = 0x80000000;
 
     PacedCaliModule(DeviceModule& device, CaliTree tree, const PacedCaliSpec& spec);
@@ -108,13 +112,13 @@ protected:
     virtual void prepareOutputRun() = 0;
     virtual void haltPacers() = 0;
     virtual void haltOutputs() = 0;
-    // Lets the pacers go again, with `setSample` in its place.
-    virtual void startPacers(const std::function<void()>& setSample) = 0;
+    virtual void resumeInputs() = 0;
+    virtual void resumeOutputs() = 0;
 
     ErrorCode readTrim(uint32_t number, uint32_t& code) override;
     ErrorCode writeTrim(uint32_t number, uint32_t code) override;
     ErrorCode store(CaliStorage command) override;
-    void codesLoaded() override { reload(); }
+    ErrorCode codesLoaded() override { return reload(); }
     ErrorCode startAdjustment(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode prepareRun(const CaliSection&) override { return convertFirstInput(); }
     ErrorCode cleanUp(CaliWork ended) override;
@@ -139,15 +143,18 @@ protected:
 
 private:
     ErrorCode convertFirstInput();
+    ErrorCode readKept(uint32_t number, uint32_t& code);
     ErrorCode sendCommand(uint32_t command);
+    ErrorCode openSession();
+    ErrorCode load();
     ErrorCode save();
     void writeAtOnce(uint32_t trim, uint32_t word);
     void selectOutput(const CaliPlace& place);
+    void driveOutput(const CaliPlace& place);
     uint32_t testSample(const CaliPlace& place) const;
 
     const PacedCaliSpec& m_spec;
-    std::map<uint32_t, uint32_t> m_written; // the last code of each trim that has got one since it was loaded
-    bool m_inputsUsed = false;              // by the work that goes on
+    bool m_inputsUsed = false; // by the work that goes on
     bool m_outputsUsed = false;
 };
 

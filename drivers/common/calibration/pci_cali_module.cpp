@@ -8,6 +8,8 @@
 
 namespace {
 
+// That 5 selects the reference has yet to be confirmed on a card. If not, its searches fail and change
+// nothing.
 enum Source : uint32_t { Terminals = 0, Ground = 4, Reference = 5, FirstOutput = 6 };
 
 constexpr RegisterField kInputControl = {0x150};
@@ -85,9 +87,8 @@ ErrorCode PciCaliModule::cleanUp(CaliWork ended)
         return Success;
     }
     set(m_spec.source, Terminals);
-    const ErrorCode ofInputs = reapply(m_inputs, {CFG_VrgTypeOfChannels});
-    const ErrorCode ofOutputs = reapply(m_outputs, {CFG_VrgTypeOfChannels});
-    return ofInputs ? ofInputs : ofOutputs;
+    return firstFailure(
+        {reapply(m_inputs, {CFG_VrgTypeOfChannels}), reapply(m_outputs, {CFG_VrgTypeOfChannels})});
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -118,7 +119,7 @@ ErrorCode PciCaliModule::startOutput(const CaliSubject& subject, CaliCodes& code
             return ErrorFuncBusy;
         }
     }
-    borrow(outputCode(place), pointOf(place, place.kind) << m_spec.outputs->codeShift);
+    borrowOutput(outputCode(place), pointOf(place, place.kind) << m_spec.outputs->codeShift);
     return readCodes(subject, codes);
 }
 
@@ -196,7 +197,7 @@ PciCaliModule::TrimGoal PciCaliModule::outputGoal(const CaliSubject& subject, Ca
     const uint32_t point = pointOf(place, kind);
     const double asInput = isBipolar(*place.range) ? 2 * point - ldexp(1, int(m_spec.codeBits)) : point;
     const auto read = [this, &place, point] {
-        borrow(outputCode(place), point << m_spec.outputs->codeShift);
+        borrowOutput(outputCode(place), point << m_spec.outputs->codeShift);
         return measure();
     };
     return {subject.trims[uint32_t(kind)], CaliWindow::around(asInput, kTolerance), read};

@@ -77,12 +77,10 @@ constexpr CaliText kMeasureOutput = {
     L"循環校準偏移量和增益值，當這兩個參數均在各自的有效範圍內后，再停止校準。"};
 // clang-format on
 
-// Subjects are numbered from 1 on, above their section's id.
 void addSubject(CaliSection& section, CaliSubject subject)
 {
-    subject.id = uint32_t(section.subjects.size() + 1) << 16 | section.id;
     subject.limits = kByteCodes;
-    section.subjects.push_back(std::move(subject));
+    section.addNumbered(std::move(subject));
 }
 
 CaliSolution reference(const PciCaliSpec& spec)
@@ -147,16 +145,10 @@ void addOutputs(CaliTree& tree, const PciCaliOutputs& outputs)
                                                    .instruction = texts::kClickStart,
                                                    .place = place,
                                                    .trims = {trim, trim + 1}});
-            manual.sections.push_back(
-                {id | manual.id, kOutputsByHand, texts::kOutputRange, kMeasureOutput, place});
-            for (const CaliKind kind : kOffsetAndGain) {
-                addSubject(manual.sections.back(),
-                           {.description = kind == CaliKind::Gain ? texts::kGain : texts::kOffset,
-                            .instruction = texts::kThenTheOther,
-                            .target = outputs.points[rowOf(range)][uint32_t(kind)].target,
-                            .place = {channel, &range, kind},
-                            .trims = {trim + uint32_t(kind)}});
-            }
+            const auto& [offset, gain] = outputs.points[rowOf(range)];
+            manual.sections.push_back(offsetAndGainByHand(
+                {id | manual.id, kOutputsByHand, texts::kOutputRange, kMeasureOutput, place},
+                {offset.target, gain.target}, trim, kByteCodes));
         }
     }
     tree.solutions.push_back(automatic);

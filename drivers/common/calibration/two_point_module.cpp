@@ -1,41 +1,95 @@
 #include "drivers/common/calibration/two_point_module.h"
 
+#include "drivers/common/calibration/cali_texts.h"
+
 namespace {
 
 constexpr uint32_t kSamples = 1000; // of a measurement
 
+constexpr TrimmedReference kTenToOneVolt[] = {
+    {L"+10V", L"+9.99975 ~ +10.00025 V"},
+    {L"+5V", L"+4.99987 ~ +5.00012 V"},
+    {L"+2V", L"+1.99995 ~ +2.00005 V"},
+    {L"+1V", L"+0.999975 ~ +1.000025 V"},
+};
+
+// clang-format off
+constexpr CaliText kReferencesThenChannels = {
+    L"1. Select the calibration item is \"Voltage Reference Calibration\" and choose one of the voltage references to "
+    L"calibrate.\r\n"
+    L"2. Select the calibration item is \"AI Channel Calibration\"and press [Start] button to start calibration.\r\n",
+    L"1. 选择校准项“参考电压校准”，并选择一个参考电压进行校准。\r\n"
+    L"2. 选择校准项“模拟输入通道校准”，并点击启动按钮开始校准。\r\n",
+    L"1. 選擇校準項「參考電壓校準」，並選擇一個參考電壓進行校準。\r\n"
+    L"2. 選擇校準項「模擬輸入通道校準」，並點擊啟動按鈕開始校準。\r\n"};
+
+// With the positive and the negative test point
+constexpr CaliText kConnectAndChoose = {
+    L"1.Connect a digital multi-meter with precision not less than 6.5 digits to {1} (positive terminal) and {2} "
+    L"(negative terminal). Use DC voltage measurement mode.\r\n"
+    L"2.Choose one of the voltage references to calibrate. (+10 V, +5 V, +2 V, or +1 V)",
+    L"1.将精度不低于6.5位的数字万用表连接到{1}(正极)和{2}(负极)，使用直流电压测量模式。\r\n"
+    L"2.选择一个参考电压进行校准。(+10 V、+5 V、+2 V 或 +1 V)",
+    L"1.將精度不低於6.5位的數字萬用表連接到{1}(正極)和{2}(負極)，使用直流電壓量測模式。\r\n"
+    L"2.選擇一個參考電壓進行校準。(+10 V、+5 V、+2 V 或 +1 V)"};
+// clang-format on
+
 } // namespace
 
-std::vector<CaliSubject> TwoPointModule::references(std::span<const TrimmedReference> list,
-                                                    CaliSubject pattern)
+CaliSection TwoPointModule::withReferences(CaliSection section, std::span<const TrimmedReference> references,
+                                           const CaliSubject& pattern)
 {
-    std::vector<CaliSubject> subjects;
-    for (uint32_t item = 0; item < list.size(); item++) {
-        CaliSubject& subject = subjects.emplace_back(pattern);
-        subject.id = (item + 1) << 16 | 0x101;
-        subject.description = pattern.description.with(list[item].name);
-        subject.target = list[item].target;
+    for (uint32_t item = 0; item < references.size(); item++) {
+        CaliSubject subject = pattern;
+        subject.description = pattern.description.with(references[item].name);
+        subject.target = references[item].target;
         subject.place.item = item;
         subject.trims[0] += item;
+        section.addNumbered(std::move(subject));
     }
-    return subjects;
+    return section;
 }
 
 std::vector<CaliSubject> TwoPointModule::channelPoints(uint32_t channels, std::span<const VRG_INFO> ranges,
-                                                       CaliSubject pattern)
+                                                       const CaliSubject& pattern)
 {
     std::vector<CaliSubject> subjects;
     for (uint32_t channel = 0; channel < channels; channel++) {
         for (uint32_t row = 0; row < ranges.size(); row++) {
             for (const CaliKind kind : kOffsetAndGain) {
                 CaliSubject& subject = subjects.emplace_back(pattern);
-                subject.id = channel << 20 | row << 17 | uint32_t(kind) << 16 | 0x201;
+                subject.id = channel << 20 | row << 17 | uint32_t(kind) << 16 | kChannelSection;
                 subject.place = {channel, &ranges[row], kind};
                 subject.trims = {2 * channel + uint32_t(kind)};
             }
         }
     }
     return subjects;
+}
+
+CaliTree TwoPointModule::treeOf(const TenToOneVoltCard& card, std::vector<CaliSubject> points)
+{
+    const auto atTestPoints = [&](const CaliText& text) {
+        return text.with(card.positivePoint, card.negativePoint);
+    };
+    const CaliSection references = withReferences(
+        {kReferenceSection, card.referenceType, texts::kReference, atTestPoints(kConnectAndChoose)},
+        kTenToOneVolt,
+        {.description = texts::kNamedReference,
+         .instruction = atTestPoints(texts::kMeasureBetween),
+         .trims = {card.firstReferenceTrim},
+         .limits = kByteCodes,
+         .value = RestingValue::Code});
+    CaliSection channels = {kChannelSection, kInputsBatch, texts::kInputChannels, texts::kOffsetThenGain};
+    channels.subjects = std::move(points);
+    return {
+        .solutions =
+            {{1, kAutomaticInputs, texts::kInputsAutomatic, kReferencesThenChannels, {references, channels}}},
+        .translated = true,
+        .goldBackup = true,
+        .clockedStates = {card.inputState},
+        .pauseBeforeLook = 10,
+    };
 }
 
 TwoPointModule::TwoPointModule(DeviceModule& device, CaliTree tree, const TwoPointSpec& spec)
@@ -73,11 +127,9 @@ bool TwoPointModule::calibrate(const CaliSubject& subject, CaliCodes& codes)
     }
     const std::optional<uint32_t> code = measure(subject.place.channel);
     return code && writeTrim(subject.trims[0], *code) == Success &&
-           readTrim(subject.trims[0], codes.codes[0]) == Success;
+           readTrim(subject.trims[0], codes.codes[0]) == Success && codes.codes[0] == code;
 }
 
-// A card tells the codes of the ranges in force, and the maps are built from the shared codes: so the
-// settings come before the codes are read, and once more after it.
 ErrorCode TwoPointModule::cleanUp(CaliWork ended)
 {
     route(m_spec.sourceAtRest, 0);
@@ -85,14 +137,22 @@ ErrorCode TwoPointModule::cleanUp(CaliWork ended)
     if (ended != CaliWork::Run) {
         return Success;
     }
-    if (ErrorCode result = reapplySettings(); result || m_spec.sharedCodes == 0) {
-        return result;
-    }
-    const ErrorCode result = shareCodes();
-    return result ? result : reapply(m_inputs, {CFG_VrgTypeOfChannels});
+    const ErrorCode result = reapplySettings();
+    return result ? result : putCodesInForce();
 }
 
-ErrorCode TwoPointModule::shareCodes()
+// A running acquisition keeps the scale that it began with.
+ErrorCode TwoPointModule::codesLoaded()
+{
+    if (anyClockedWorkRuns()) {
+        return Success;
+    }
+    const ErrorCode result = waitForPort();
+    return result ? result : putCodesInForce();
+}
+
+// A card tells the codes of the ranges in force. With the ranges, the maps are built from the shared codes.
+ErrorCode TwoPointModule::putCodesInForce()
 {
     for (uint32_t number = 0; number < 2 * m_spec.pairs; number++) {
         uint32_t code = 0;
@@ -101,5 +161,5 @@ ErrorCode TwoPointModule::shareCodes()
         }
         m_kernel.store(m_spec.sharedCodes + number * uint32_t(sizeof code), code);
     }
-    return Success;
+    return reapply(m_inputs, {CFG_VrgTypeOfChannels});
 }

@@ -21,8 +21,9 @@ struct TwoPointSpec {
     uint32_t readsPerSample = 1; // of which the last one counts
     uint32_t sampleGap = 0;      // milliseconds
 
-    uint32_t sharedCodes = 0; // where the plug-in keeps the codes in the shared block; 0: the kernel does
-    uint32_t pairs = 0;       // of these
+    // The pairs of codes that the plug-in keeps in the shared block; none where the kernel driver does
+    uint32_t sharedCodes = 0;
+    uint32_t pairs = 0;
 };
 
 // A reference that is trimmed by hand
@@ -31,29 +32,37 @@ struct TrimmedReference {
     const wchar_t* target;
 };
 
-constexpr TrimmedReference kTenToOneVolt[] = {
-    {L"+10V", L"+9.99975 ~ +10.00025 V"},
-    {L"+5V", L"+4.99987 ~ +5.00012 V"},
-    {L"+2V", L"+1.99995 ~ +2.00005 V"},
-    {L"+1V", L"+0.999975 ~ +1.000025 V"},
+// A card whose references are +10 V, +5 V, +2 V and +1 V
+struct TenToOneVoltCard {
+    CaliSectionType referenceType;
+    const wchar_t* positivePoint;
+    const wchar_t* negativePoint;
+    uint32_t firstReferenceTrim;
+    uint32_t inputState; // in the shared block
 };
 
 class TwoPointModule : public CardCaliModule {
 public:
-    // Subjects 0x10101, 0x20101 and so on, like `pattern`, whose trim is that of the first one. Its
-    // description names the reference as {1}.
-    static std::vector<CaliSubject> references(std::span<const TrimmedReference> list, CaliSubject pattern);
-    // Subjects of section 0x201, like `pattern`: zero and full scale of each range of each channel, with the
-    // channel's two trims.
+    static constexpr uint32_t kReferenceSection = 0x101;
+    static constexpr uint32_t kChannelSection = 0x201;
+
+    // Gives the section a subject for each reference, like `pattern`, whose trim is that of the first one.
+    // Its description names the reference as {1}.
+    static CaliSection withReferences(CaliSection section, std::span<const TrimmedReference> references,
+                                      const CaliSubject& pattern);
+    // Subjects of the channels' section, like `pattern`: zero and full scale of each range of each channel,
+    // with the channel's two trims.
     static std::vector<CaliSubject> channelPoints(uint32_t channels, std::span<const VRG_INFO> ranges,
-                                                  CaliSubject pattern);
+                                                  const CaliSubject& pattern);
+    static CaliTree treeOf(const TenToOneVoltCard& card, std::vector<CaliSubject> points);
 
 protected:
     TwoPointModule(DeviceModule& device, CaliTree tree, const TwoPointSpec& spec);
 
-    // By default selects the subject, measures, and shows the code that the card has taken.
+    // By default selects the subject, measures, and makes sure that the card has taken the code.
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode cleanUp(CaliWork ended) override;
+    ErrorCode codesLoaded() override;
     // Puts the program's channel settings in force again.
     virtual ErrorCode reapplySettings() { return reapply(m_inputs, {CFG_VrgTypeOfChannels}); }
 
@@ -61,7 +70,7 @@ protected:
     std::optional<uint32_t> measure(uint32_t channel) const;
 
 private:
-    ErrorCode shareCodes();
+    ErrorCode putCodesInForce();
 
     const TwoPointSpec m_spec;
 };

@@ -15,6 +15,7 @@
 #include <map>
 #include <mutex>
 
+#include "drivers/common/device/calibration_claim.h"
 #include "user/zelutil.h"
 
 class DaqKernStub {
@@ -28,6 +29,7 @@ public:
 
     void lock() { m_lock.lock(); }
     void unlock() { m_lock.unlock(); }
+    CalibrationClaim& claim() { return m_claim; }
 
     int32_t number() const { return m_number; }
     AccessMode mode() const { return m_mode; }
@@ -90,6 +92,7 @@ private:
     bool replaceBlock(void* memory);
 
     std::recursive_mutex m_lock;
+    CalibrationClaim m_claim;
     int32_t m_number = -1;
     AccessMode m_mode = ModeRead;
     DEVFD m_descriptor = -1;

@@ -44,10 +44,11 @@ uint32_t InputCalibration::getSolutionList(uint32_t capacity, ObjectId* list)
     return CaliModule::getSolutionList(capacity, list);
 }
 
-void InputCalibration::codesLoaded()
+ErrorCode InputCalibration::codesLoaded()
 {
     m_knowsCodes = false;
     knowCodes();
+    return Success;
 }
 
 void InputCalibration::knowCodes()

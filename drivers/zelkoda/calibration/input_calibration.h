@@ -28,10 +28,11 @@ protected:
     virtual bool makeCode(const CaliSubject& subject, CaliCodes& codes);
 
     ErrorCode readCodes(const CaliSubject& subject, CaliCodes& codes) override;
-    void codesLoaded() override;
+    ErrorCode codesLoaded() override;
     ErrorCode prepareRun(const CaliSection& section) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     void terminateRun() override { m_finishing = true; }
+    bool runWaitsForUser() const override { return true; }
     ErrorCode cleanUp(CaliWork ended) override;
     ErrorCode refuse(ObjectId id, CaliWork asked) const override;
 

@@ -103,9 +103,9 @@ ErrorCode Koda249Calibration::refuse(ObjectId, CaliWork asked) const
 }
 
 // The block shows the new codes when the ranges are sent, and the maps follow it.
-void Koda249Calibration::codesLoaded()
+ErrorCode Koda249Calibration::codesLoaded()
 {
-    reapply(m_outputs, {CFG_VrgTypeOfChannels});
+    return reapply(m_outputs, {CFG_VrgTypeOfChannels});
 }
 
 ErrorCode Koda249Calibration::select(const CaliSubject& subject)

@@ -16,7 +16,7 @@ public:
     ErrorCode subject_ManualAdjSetCode(ObjectId id, uint32_t count, uint32_t* codes) override;
 
 protected:
-    void codesLoaded() override;
+    ErrorCode codesLoaded() override;
     ErrorCode select(const CaliSubject& subject) override;
     ErrorCode readCodes(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode startAdjustment(const CaliSubject& subject, CaliCodes& codes) override;
