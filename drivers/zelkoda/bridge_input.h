@@ -79,8 +79,6 @@ public:
 
     // The sensor rests: from now on it reads 0 as it is.
     ErrorCode RunSensorCalibration(int32_t channel, const CalibrationData*) override;
-    // While the module's own calibration has the converters, no sensor can be calibrated.
-    void setCalibrating(bool calibrating) { m_calibrating = calibrating; }
 
     void scale(const void* raw, double* values, uint32_t count, const ChannelList& scan,
                uint32_t position) const override;
@@ -116,7 +114,6 @@ private:
     BridgeSensor m_sensors[kChannels];
     Adjustment m_adjustments[kChannels];
     bool m_described = false; // by this program
-    bool m_calibrating = false;
 };
 
 #endif

@@ -34,7 +34,8 @@ ErrorCode BridgeInputs::RunSensorCalibration(int32_t wanted, const CalibrationDa
     if (!m_described) {
         return ErrorFuncNotInited;
     }
-    if (m_buffered.state() == Running || m_calibrating) {
+    const bool moduleCalibrates = m_kernel.claim().barsClockedWork(); // in a range that is not the sensor's
+    if (m_buffered.state() == Running || moduleCalibrates) {
         return ErrorFuncBusy;
     }
     const uint32_t channel = std::min(uint32_t(wanted), kChannels - 1);

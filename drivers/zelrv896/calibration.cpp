@@ -183,7 +183,7 @@ ErrorCode Rv896Calibration::startAdjustment(const CaliSubject& subject, CaliCode
 // converter applies it to the next level that it gets.
 ErrorCode Rv896Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
 {
-    if (m_converters.settingsSent() != m_selectedAfter || m_converters.isRunning()) {
+    if (m_converters.settingsSent() != m_selectedAfter) {
         return ErrorFuncNotInited;
     }
     const Point& point = pointOf(subject);

@@ -62,14 +62,13 @@ uint32_t AoModule::programsSample(uint32_t channel) const
     return m_written[channel].value_or(atRest);
 }
 
-// Clocked output that has begun meanwhile keeps the channels.
 ErrorCode AoModule::resendSamples(uint32_t start, uint32_t count)
 {
     uint32_t samples[kMaxOutputs];
     for (uint32_t i = 0; i < count; i++) {
         samples[i] = programsSample(start + i);
     }
-    return isRunning() ? Success : put({start, count}, samples);
+    return put({start, count}, samples);
 }
 
 ErrorCode AoModule::put(Scan scan, const uint32_t* samples)

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "drivers/common/device/device_module.h"
+#include "drivers/zelkoda/bridge_input.h"
 
 namespace {
 
@@ -25,7 +25,6 @@ constexpr uint32_t kSamples = 100;
 
 BridgeCalibration::BridgeCalibration(DeviceModule& device)
     : InputCalibration(device, bridgeTree())
-    , m_bridges(*device.find<BridgeInputs>())
 {
 }
 
@@ -72,7 +71,6 @@ void BridgeCalibration::keepInBlock(const CaliPlace& place, uint32_t code)
 
 ErrorCode BridgeCalibration::setUp(const CaliPlace& place)
 {
-    m_bridges.setCalibrating(true);
     const ErrorCode result = convertFreely(controller(), kBridgeConversions);
     return result ? result : selectExcitation(place.item);
 }
@@ -114,7 +112,6 @@ bool BridgeCalibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
 // gone gets the program's settings when it comes back.
 ErrorCode BridgeCalibration::cleanUp(CaliWork ended)
 {
-    m_bridges.setCalibrating(false);
     const ErrorCode result = firstFailure({
         m_configuration ? writeConfiguration(controller(), *m_configuration) : Success,
         ended == CaliWork::Run || m_codesChanged ? m_converters.resendSettings() : Success,

@@ -5,7 +5,6 @@
 #ifndef KODA_BRIDGE_CALIBRATION_H
 #define KODA_BRIDGE_CALIBRATION_H
 
-#include "drivers/zelkoda/bridge_input.h"
 #include "drivers/zelkoda/calibration/input_calibration.h"
 
 class BridgeCalibration : public InputCalibration {
@@ -23,7 +22,6 @@ private:
     ErrorCode selectExcitation(uint32_t half);
     void keepInBlock(const CaliPlace& place, uint32_t code);
 
-    BridgeInputs& m_bridges;
     std::optional<ControlTransfer> m_configuration; // the program's, while the module has ours
     bool m_codesChanged = false;                    // in the block, since the maps were built
 };

@@ -123,13 +123,10 @@ bool InputCalibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
 }
 
 // Any setting that the program writes takes the section's range away, and the firmware would make the code
-// for the program's. An acquisition that it starts ends the run.
+// for the program's.
 bool InputCalibration::keepSetUp(const CaliPlace& place)
 {
     const std::lock_guard hold(m_kernel);
-    if (clockedWorkRuns(m_sections[0])) {
-        return false;
-    }
     const uint32_t sent = m_converters.settingsSent();
     return std::exchange(m_setUpAfter, sent) == sent || setUp(place) == Success;
 }

@@ -131,7 +131,7 @@ ErrorCode Koda249Calibration::startAdjustment(const CaliSubject& subject, CaliCo
 ErrorCode Koda249Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
 {
     const CaliPlace& place = subject.place;
-    if (m_converters.gainOf(place.channel) != place.range->Gain || m_converters.isRunning()) {
+    if (m_converters.gainOf(place.channel) != place.range->Gain) {
         return ErrorFuncNotInited;
     }
     if (ErrorCode result = writeTrim(subject.trims[0], codes.codes[0])) {
