@@ -25,6 +25,7 @@ constexpr uint32_t kGainSelectStep = 16;
 constexpr uint32_t kFirstChannelTrim = 0x10;
 constexpr uint32_t kVoltageRanges = 4;
 constexpr CodeLimits kCodes = {0, 0x3FFFF};
+constexpr uint32_t kLeastDistance = kCodes.high / 4; // of two references; they span half of the widest range
 
 constexpr TrimmedReference kSources[] = {
     {L"+10V", L"+9.99975 ~ +10.00025 V"},
@@ -97,7 +98,8 @@ ErrorCode Kx606Calibration::select(const CaliSubject& subject)
     return Success;
 }
 
-// The card gets both codes or none. One at the converter's end says nothing about the reference.
+// The card gets both codes or none. One at the converter's end says nothing about the reference, and two that
+// lie close together show that the references have not reached the channel.
 bool Kx606Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
 {
     const CaliPlace& place = subject.place;
@@ -110,7 +112,7 @@ bool Kx606Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
     const std::optional<uint32_t> low = measure(place.channel);
     route(fiveVolts ? Plus5Volts : Plus10Volts, kToChannel);
     const std::optional<uint32_t> high = measure(place.channel);
-    if (!low || !high || *low == kCodes.low || *high == kCodes.high || *low >= *high) {
+    if (!low || !high || *low == kCodes.low || *high == kCodes.high || *high < *low + kLeastDistance) {
         return false;
     }
     return tryTrim(subject.trims[0], *low) && tryTrim(subject.trims[1], *high) &&

@@ -395,6 +395,7 @@ TEST(Runs, FailAndLeaveTheTrimsWhenNoCodeIsRight)
         {ProductKL247B,  0x202, {.inputs = {1e-4, 0.01}}},
         {ProductKL258BE, 0x301, {.outputs = {0.01, 0}}},
         {ProductKX606A,  0x201, {.inputs = {0, 0.1}}},
+        {ProductKX606A,  0x201, {.inputs = {0, -0.99}}},
     };
     // clang-format on
     for (const auto& [product, section, errors] : kCases) {
