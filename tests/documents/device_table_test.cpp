@@ -48,7 +48,9 @@ int32_t lines(DaqCtrlBaseImpl* control)
 {
     DioFeaturesImpl* const features = TDioCtrlBase_getFeatures(control);
     const auto element = [](XArray* list, int32_t port) {
-        return *static_cast<uint8_t*>(TArray_getItem(list, port));
+        const uint8_t value = *static_cast<uint8_t*>(TArray_getItem(list, port));
+        TArray_Dispose(list);
+        return value;
     };
     int32_t count = 0;
     for (int32_t port = 0; port < TDioFeatures_getPortCount(features); port++) {
