@@ -257,20 +257,23 @@ Kernel::Kernel()
         throw std::system_error(errno, std::generic_category(), m_database);
     }
 
-    MachineLock lock;
-    if (running) {
+    // The database's lock comes before the machine's: a statement that waits pauses with it.
+    if (MachineLock lock; running) {
         throw std::logic_error("one simulated kernel at a time");
     }
     CloseOrvelloConfigDB();
     zelPlatform.configDatabase = m_database.c_str();
+    MachineLock lock;
     running = this;
 }
 
 Kernel::~Kernel()
 {
     m_ticks = {};
-    MachineLock lock;
-    running = nullptr;
+    {
+        MachineLock lock;
+        running = nullptr;
+    }
     CloseOrvelloConfigDB();
     zelPlatform.configDatabase = realMachine.configDatabase;
     std::error_code ignored;
