@@ -30,7 +30,8 @@ ZEL_API ErrorCode TAoCtrlBase_setExtRefValueForBipolar(DaqCtrlBaseImpl* control,
 // The instant control
 
 // One sample each to `count` channels from `start` on: from `raw` or, when that is null, from `scaled`.
-// `ErrorFuncBusy` during a clocked output.
+// `ErrorFuncBusy` during a clocked output. With not-a-number among the values, the answer is
+// `ErrorParamOutOfRange` and no output changes.
 ZEL_API ErrorCode TInstantAoCtrl_WriteAny(DaqCtrlBaseImpl* control, int32_t start, int32_t count, void* raw,
                                           double* scaled);
 
@@ -58,6 +59,7 @@ ZEL_API ErrorCode TBufferedAoCtrl_Prepare(DaqCtrlBaseImpl* control);
 
 // Puts samples behind those of the call before, at most a buffer's length. It prepares if need be, and
 // doesn't wait for room. The samples are scaled when `elementSize` is `sizeof(double)`, else raw.
+// Not-a-number plays as the lowest code.
 ZEL_API ErrorCode TBufferedAoCtrl_SetData(DaqCtrlBaseImpl* control, int32_t elementSize, int32_t count,
                                           void* data);
 

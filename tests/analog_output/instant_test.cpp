@@ -117,6 +117,28 @@ TEST(InstantOutput, AWriteGoesOnFromTheLastChannelToTheFirstEachInItsOwnRange)
     }
 }
 
+// Whatever code stood for it could send a machine to its end stop.
+TEST(InstantOutput, NotANumberAmongTheValuesChangesNoOutput)
+{
+    for (const uint32_t product : allProducts()) {
+        const InstantOutputs outputs(product);
+        std::vector<double> values(outputs.channels, 1);
+        const auto write = [&] {
+            return TInstantAoCtrl_WriteAny(outputs.control, 0, int32_t(values.size()), nullptr,
+                                           values.data());
+        };
+        EXPECT_EQ(write(), Success);
+        for (uint32_t channel = 0; channel < outputs.channels; channel++) {
+            values.assign(outputs.channels, 2);
+            values[channel] = NAN;
+            EXPECT_EQ(write(), ErrorParamOutOfRange);
+        }
+        for (uint32_t channel = 0; channel < outputs.channels; channel++) {
+            EXPECT_TRUE(outputs.carries(channel, 1));
+        }
+    }
+}
+
 TEST(InstantOutput, RawSamplesHaveTheFormThatTheFeaturesTell)
 {
     for (const uint32_t product : allProducts()) {

@@ -58,8 +58,6 @@ TEST(AoModule, BadInputLeavesOutputsAndMapsAsTheyWere)
 
         outputs.write(0, -7);
         EXPECT_TRUE(outputs.carries(0, -7));
-        outputs.write(0, NAN);
-        EXPECT_EQ(outputs.terminals.code(0), 0u);
     }
 }
 
@@ -141,9 +139,14 @@ TEST(AoModule, EachChannelCanHaveAReferenceOfItsOwn)
     for (const uint32_t product : {ProductKX679, ProductKX655, ProductKL236, ProductKL247B, ProductKL258BE}) {
         OpenOutputs outputs(product);
         outputs.setRanges(V_ExternalRefUnipolar);
-        for (const double value : {0, 1}) {
-            outputs.write(0, value);
-            EXPECT_EQ(outputs.terminals.code(0), 0u) << "no reference was told yet";
+        for (const double useless : {0.0, double(NAN), HUGE_VAL}) {
+            EXPECT_EQ(outputs.setList(CFG_VrgExtRefValueOfChannels, std::vector(outputs.channels, useless)),
+                      useless == 0 ? Success : WarningPropValueOutOfRange);
+            for (const double value : {0, 1}) {
+                outputs.write(0, 1);
+                outputs.write(0, value);
+                EXPECT_EQ(outputs.terminals.code(0), 0u) << useless;
+            }
         }
 
         std::vector<double> references = {12, 5, 4, 3};

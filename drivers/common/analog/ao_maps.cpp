@@ -1,4 +1,6 @@
 // Analog outputs: each channel's map, which follows its range until a program gives it another.
+#include <math.h>
+
 #include <bit>
 
 #include "drivers/common/analog/ao_module.h"
@@ -84,8 +86,9 @@ void AoModule::rebuildMap(uint32_t channel, std::optional<double> ownReference)
 void AoModule::buildMap(uint32_t, const VRG_INFO& range, double reference, SCALE_TABLE* table) const
 {
     AoBuildVoltageMapFunc(&range, uint32_t(std::bit_width(m_spec.highestCode)), false, reference, table);
-    // Before a reference is told there is no line, and 0 V, which lies below it, would give the highest code.
-    if (isExternal(ValueRange(range.VrgType)) && reference == 0) {
+    // Before a reference is told, or with one that is no number, there is no line, and 0 V would give the
+    // highest code.
+    if (isExternal(ValueRange(range.VrgType)) && !(fabs(reference) > 0)) {
         table->Pieces[0].Coef[0] = 0;
     }
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "drivers/common/analog/instant_values.h"
 #include "drivers/common/analog/output_codes.h"
 #include "linux/ioctls.h"
 
@@ -34,6 +35,8 @@ ErrorCode AoModule::WriteSamples(uint32_t start, uint32_t count, void* raw, doub
         for (uint32_t i = 0; i < count; i++) {
             memcpy(&samples[i], static_cast<const uint8_t*>(raw) + i * m_spec.sampleSize, m_spec.sampleSize);
         }
+    } else if (!areNumbers(scaled, count)) {
+        return ErrorParamOutOfRange;
     } else if (ErrorCode result = scale(scaled, samples, count, scan, 0)) {
         return result;
     }

@@ -1,5 +1,6 @@
 #include "drivers/lumo300/plug_in/analog_output.h"
 
+#include "drivers/common/analog/instant_values.h"
 #include "drivers/common/analog/output_codes.h"
 
 namespace lumo {
@@ -43,7 +44,7 @@ ErrorCode DaqAoImpl::WriteSamples(uint32_t start, uint32_t count, void* raw, dou
     if (!raw && !scaled) {
         return ErrorBufferIsNull;
     }
-    if (start >= m_count || count > m_count) {
+    if (start >= m_count || count > m_count || (!raw && !areNumbers(scaled, count))) {
         return ErrorParamOutOfRange;
     }
     if (ErrorCode refusal = checkPrivilege()) {

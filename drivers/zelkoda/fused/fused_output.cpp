@@ -1,4 +1,5 @@
 // The analog outputs of all children as one module.
+#include "drivers/common/analog/instant_values.h"
 #include "drivers/zelkoda/fused/fused_module.h"
 #include "drivers/zelkoda/fused/samples.h"
 
@@ -87,7 +88,7 @@ private:
         if (m_function.running()) {
             return ErrorFuncBusy;
         }
-        if (!m_children.contains(start, count)) {
+        if (!m_children.contains(start, count) || (scaled && !areNumbers(scaled, count))) {
             return ErrorParamOutOfRange;
         }
         return m_children.walk(start, count, [&](const Piece& piece) {
