@@ -24,7 +24,7 @@ Value readValue(DaqModule& module, PropertyId id, Stored<Value> preset = {})
 template <class Value>
 ErrorCode writeValue(DaqModule& module, PropertyId id, Value value)
 {
-    const Stored<Value> stored = Stored<Value>(value);
+    Stored<Value> stored = Stored<Value>(value); // some modules put what they have taken in its place
     return PropWriteHelper(module, id, sizeof stored, &stored);
 }
 

@@ -8,10 +8,12 @@
 //
 // A property with bit 0 of its attribute set is written to the module. Its value has the form that values
 // have in the configuration database.
+#include <stdio.h>
 #include <stdlib.h>
 #include <tinyxml2.h>
 
 #include <filesystem>
+#include <memory>
 #include <optional>
 #include <utility>
 
@@ -50,8 +52,11 @@ std::optional<int32_t> toNumber(const char* text)
 bool load(tinyxml2::XMLDocument& document, const std::string& path)
 {
     std::error_code error;
-    return std::filesystem::is_regular_file(path, error) &&
-           document.LoadFile(path.c_str()) == tinyxml2::XML_SUCCESS && document.RootElement();
+    if (!std::filesystem::is_regular_file(path, error)) {
+        return false;
+    }
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "rbe"), fclose);
+    return file && document.LoadFile(file.get()) == tinyxml2::XML_SUCCESS && document.RootElement();
 }
 
 const char* textOf(const XMLElement& property, const char* part)

@@ -162,8 +162,8 @@ protected:
     // One of the module's input lines or ports
     bool isTriggerSource(SignalDrop source) const override
     {
-        return uint32_t(source - SignalDigitalInput0) < inputChannels() ||
-               uint32_t(source - SignalDigitalPort0) < ports();
+        return uint32_t(source) - SignalDigitalInput0 < inputChannels() ||
+               uint32_t(source) - SignalDigitalPort0 < ports();
     }
 
 private:

@@ -71,7 +71,7 @@ ErrorCode Routing::accessDeviceProperty(const PropertyAccess& access)
         m_directionsSet = true;
         return setDirections(m_directions);
     }
-    const uint32_t endpoint = uint32_t(access.id - CFG_DeviceRtEndpoint0Source);
+    const uint32_t endpoint = uint32_t(access.id) - CFG_DeviceRtEndpoint0Source;
     if (endpoint >= kEndpoints) {
         return ErrorPropNotSpted;
     }

@@ -83,6 +83,18 @@ TEST_F(Arguments, MayLieAtTheEndsOfTheirType)
             ErrorPropNotSpted);
         TDaqCtrlBase_removeEventHandler(unbound(CtrlBfdEventCounter), EventId(id), nullptr, nullptr);
     }
+
+    void* device = nullptr;
+    void* lines = nullptr;
+    ASSERT_EQ(KvxDeviceOpen(m_kernel.plugIn(ProductKODA161).number, ModeWrite, &device), Success);
+    ASSERT_EQ(KvxDeviceGetModuleHandle(device, DaqDio, 0, &lines), Success);
+    for (int32_t number : {INT32_MIN, INT32_MAX}) {
+        EXPECT_EQ(KvxPropertyRead(device, PropertyId(number), 0, nullptr, nullptr, nullptr),
+                  ErrorPropNotSpted);
+        EXPECT_EQ(KvxPropertyWrite(lines, CFG_DiTriggerSource, sizeof number, &number, 0),
+                  ErrorPropValueNotSpted);
+    }
+    KvxDeviceClose(device);
 }
 
 TEST_F(Arguments, CannotCloseTheDeviceOfAControl)

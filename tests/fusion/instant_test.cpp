@@ -112,6 +112,9 @@ TEST(FusedOutputs, AreWrittenAcrossTheModules)
     EXPECT_EQ(TInstantAoCtrl_WriteAny(control, 3, 2, raw.data(), nullptr), Success);
     EXPECT_THAT((Words{first.code(3), second.code(0)}), ElementsAre(0x1234, 0x5678));
     EXPECT_EQ(TInstantAoCtrl_WriteAny(control, 6, 3, nullptr, volts.data()), ErrorParamOutOfRange);
+    volts.back() = NAN; // for the second module, and the first keeps its output too
+    EXPECT_EQ(TInstantAoCtrl_WriteAny(control, 3, 3, nullptr, volts.data()), ErrorParamOutOfRange);
+    EXPECT_EQ(first.code(3), 0x1234u);
     EXPECT_EQ(rack.outputs().WriteSamples(1, 0xFFFFFFFF, nullptr, volts.data()), ErrorParamOutOfRange);
 }
 
@@ -208,6 +211,8 @@ TEST(FusedFunctions, ShareRateAndTriggers)
     EXPECT_EQ(writeProperty(rack.ports(), CFG_DiConvertClockRatePerPort, 1e6), WarningPropValueOutOfRange);
     EXPECT_THAT(rates(), testing::Each(8000));
 
+    EXPECT_EQ(askForSize(*rack.device().get(), PropertyId(INT32_MIN)), ErrorPropNotSpted);
+    EXPECT_EQ(writeProperty(rack.ports(), CFG_DoTrigger1Source, INT32_MIN), ErrorPropValueNotSpted);
     EXPECT_EQ(writeProperty(rack.ports(), CFG_DoTrigger1Source, SignalAnalogInput0 + 2), Success);
     EXPECT_EQ(writeProperty(rack.inputs(), CFG_Trigger1Source, SignalAnalogInput0 + 4),
               ErrorPropValueNotSpted);

@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include <filesystem>
+#include <fstream>
+
 #include "kvx_functions.h"
 #include "sim/kernel.h"
 #include "tests/support/select_fake.h"
@@ -85,6 +88,24 @@ TEST_F(Memory, RunsOutForAControlOrAText)
           [](ErrorCode result, bool hasFailed) {
               EXPECT_EQ(result, hasFailed ? ErrorMemoryNotEnough : Success);
           });
+}
+
+TEST_F(Memory, RunsOutWhileAProfileIsReadAndLeavesItsFileClosed)
+{
+    const std::string path = m_kernel.folder() + "/profile.xml";
+    std::ofstream(path) << "<P><DaqAi/></P>";
+    const std::wstring name(path.begin(), path.end());
+    const auto openFiles = [] {
+        const std::filesystem::directory_iterator files("/proc/self/fd");
+        return std::distance(begin(files), end(files));
+    };
+    ASSERT_EQ(selectFake(m_control, m_device), Success);
+    const auto before = openFiles();
+    sweep([&] { return TDaqCtrlBase_LoadProfile(m_control, name.c_str()); },
+          [](ErrorCode result, bool hasFailed) {
+              EXPECT_EQ(result, hasFailed ? ErrorMemoryNotEnough : Success);
+          });
+    EXPECT_EQ(openFiles(), before);
 }
 
 } // namespace

@@ -45,8 +45,10 @@ ErrorCode DioModule::DiReadPort(uint32_t first, uint32_t count, uint8_t* data)
     }
     for (uint32_t i = 0; i < range.count; i++) {
         const uint32_t port = (range.first + i) % inputs.ports;
-        data[i] =
-            readRegister(inputs.registers + port) ^ m_kernel.read<uint8_t>(inputs.inversion.offset + port);
+        data[i] = readRegister(inputs.registers + port);
+        if (inputs.inversion.size != 0) {
+            data[i] ^= m_kernel.read<uint8_t>(inputs.inversion.offset + port);
+        }
     }
     return result;
 }

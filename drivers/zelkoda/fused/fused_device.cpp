@@ -129,7 +129,7 @@ ErrorCode FusedDevice::property(const PropertyAccess& access)
     const auto passOn = [&] {
         return master.PropAccess(access.id, access.size, access.buffer, access.flags);
     };
-    if (const auto endpoint = uint32_t(access.id - CFG_DeviceRtEndpoint0Source); endpoint < kEndpoints) {
+    if (const uint32_t endpoint = uint32_t(access.id) - CFG_DeviceRtEndpoint0Source; endpoint < kEndpoints) {
         return access.reads() ? passOn() : setSource(endpoint, access);
     }
     switch (access.id) {
