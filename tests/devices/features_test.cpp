@@ -244,8 +244,37 @@ TEST(Features, TellWhetherInputsAreSampledTogether)
         const bool together = interleaves || highestRate(2) == highestRate(1);
         EXPECT_EQ(read<SamplingMethod>(*inputs, CFG_FeatureChannelScanMethod).at(0),
                   together ? SamplingTogether : SamplingInTurn);
-        EXPECT_EQ(read<uint32_t>(*inputs, CFG_FeatureScanChannelStartBase).at(0), 1u);
-        EXPECT_EQ(read<uint32_t>(*inputs, CFG_FeatureScanChannelCountBase).at(0), 1u);
+    });
+}
+
+TEST(Features, LetAScanHaveAnyChannels)
+{
+    forEachProduct([](const OpenDevice& device, uint32_t) {
+        for (const ModuleType type : {DaqAi, DaqAo}) {
+            DaqModule* module = nullptr;
+            if (device->GetModule(type, 0, module) == Success &&
+                !read<SignalDrop>(*module, CFG_FeatureConvertClockSources).empty()) {
+                EXPECT_EQ(read<uint32_t>(*module, CFG_FeatureScanChannelStartBase).at(0), 1u) << type;
+                EXPECT_EQ(read<uint32_t>(*module, CFG_FeatureScanChannelCountBase).at(0), 1u) << type;
+            }
+        }
+    });
+}
+
+TEST(Features, TellWhichInputsTakeSeveralRecords)
+{
+    constexpr std::pair<ModuleType, PropertyId> kCycles[] = {{DaqAi, CFG_RecordCycles},
+                                                             {DaqDio, CFG_DiPortCycles}};
+    forEachProduct([&](const OpenDevice& device, uint32_t) {
+        for (const auto& [type, cycles] : kCycles) {
+            DaqModule* module = nullptr;
+            if (device->GetModule(type, 0, module) == Success) {
+                const uint32_t several = 2;
+                const bool taken = PropWriteHelper(*module, cycles, sizeof several, &several) == Success;
+                const auto told = read<uint32_t>(*module, CFG_FeatureRetriggerable);
+                EXPECT_EQ(!told.empty() && told[0] != 0, taken) << type;
+            }
+        }
     });
 }
 
