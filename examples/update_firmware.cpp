@@ -3,7 +3,8 @@
 //     update_firmware ["description of the device" [file [item] [--force]]]
 //
 // The item's number is needed where a file does not name it, as on remote modules.
-// --force also writes a version that is not newer. For a simulated device, sim/make_firmware makes a file.
+// --force also writes a version that is not newer; remote modules take any version without it. For a
+// simulated device, sim/make_firmware makes a file.
 #include <chrono>
 #include <cstring>
 #include <string>

@@ -96,12 +96,13 @@ ZEL_API const wchar_t* TFirmware_getVersionOnFile(FirmwareImpl* firmware);
 
 // Starts the download of the loaded file and returns; `fileName` is not used. `FwNormal` writes only a
 // version that is newer than the device's, and answers `Success` without a download for another;
-// `FwMandatory` writes both. `FwAbort` ends a download and waits for that.
+// `FwMandatory` writes both. A remote module takes any version with either. `FwAbort` ends a download and
+// waits for that.
 ZEL_API ErrorCode TFirmware_Overwrite(FirmwareImpl* firmware, FwAction action, const wchar_t* fileName);
 
-// 0 when a newer file is loaded or its download begins, then the percentage, and 100 when it is done.
-// Negative otherwise: -1 after an abort, -101 for a file that doesn't match, -1001 and below after a failure
-// or without a usable file.
+// 0 when a file is loaded that `FwNormal` writes, or when its download begins, then the percentage, and 100
+// when it is done. Negative otherwise: -1 after an abort, -101 for a file that doesn't match, -1001 and below
+// after a failure or without a usable file.
 ZEL_API int32_t TFirmware_getOverwriteProgressing(FirmwareImpl* firmware);
 
 #endif

@@ -15,13 +15,16 @@ DaqProperty::DaqProperty(DaqModule& module, PropertyId id)
         m_heap.reset(new (std::nothrow) std::byte[capacity]());
         m_result = m_heap ? PropReadHelper(module, id, m_size, m_heap.get(), OpGet) : ErrorMemoryNotEnough;
     }
+    m_size = m_knownSize = std::min(m_size, capacity);
     if (ZelFailed(m_result)) {
         if (m_result == ErrorPropNotSpted || m_size != 0) {
             m_missing = m_result;
         }
         m_size = 0;
+        if (m_result != ErrorDeviceNotExist && m_result != ErrorDeviceCommunicationFailed) {
+            m_knownSize = 0;
+        }
     }
-    m_size = std::min(m_size, capacity);
 }
 
 ErrorCode DaqProperty::write(DaqModule& module)

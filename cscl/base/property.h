@@ -27,6 +27,13 @@ public:
         return {reinterpret_cast<Element*>(m_heap ? m_heap.get() : m_buffer), m_size / sizeof(Element)};
     }
 
+    // The same, and beside the answer that the device is away the values that it had last.
+    template <class Element>
+    std::span<Element> lastKnown()
+    {
+        return {elements<Element>().data(), m_knownSize / sizeof(Element)};
+    }
+
     // Why an element that `elements` lacks can't be had.
     ErrorCode missingElement() const { return m_missing; }
 
@@ -38,6 +45,7 @@ private:
     ErrorCode m_result;
     ErrorCode m_missing = ErrorParamOutOfRange;
     uint32_t m_size;
+    uint32_t m_knownSize;
     alignas(double) std::byte m_buffer[1024]{};
     std::unique_ptr<std::byte[]> m_heap;
 };
@@ -47,7 +55,7 @@ template <class Element>
 Element readElement(DaqModule& module, PropertyId id, uint32_t index, Element preset = {})
 {
     DaqProperty property(module, id);
-    const std::span<Element> elements = property.elements<Element>();
+    const std::span<Element> elements = property.lastKnown<Element>();
     return index < elements.size() ? elements[index] : preset;
 }
 

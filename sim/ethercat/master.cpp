@@ -52,6 +52,17 @@ Slave& Master::add(uint32_t productId)
     return add(*product);
 }
 
+Slave& Master::replace(const Slave& slave, const Product& spare)
+{
+    MachineLock lock;
+    std::unique_ptr<Slave>& place = m_slaves.at(slave.id - 1);
+    std::unique_ptr<Slave> made = spare.make({slave.id, slave.m_boardId, spare, m_clock});
+    made->number = slave.number;
+    made->m_users = slave.m_users;
+    place = std::move(made);
+    return *place;
+}
+
 void Master::setLoaded(bool loaded)
 {
     MachineLock lock;

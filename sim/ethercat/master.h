@@ -30,6 +30,8 @@ public:
     Slave& add(const Product& product);
     Slave& add(uint32_t productId);
     const std::vector<std::unique_ptr<Slave>>& slaves() const { return m_slaves; }
+    // Puts a new module in the place of a slave, which goes. It keeps the device number.
+    Slave& replace(const Slave& slave, const Product& spare);
 
     // Without its driver there is no node.
     void setLoaded(bool loaded);

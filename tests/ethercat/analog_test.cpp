@@ -272,6 +272,44 @@ TEST_F(RemoteAnalog, ASlaveThatReturnsIsAskedAgain)
     EXPECT_EQ(m_master.takeRequests(), (Requests{{0x6103, 2}}));
 }
 
+// As a program asks for them that wants to set them again.
+TEST_F(RemoteAnalog, SettingsAreToldWhileTheSlaveIsAway)
+{
+    Slave& inputSlave = hang(ProductLumo341);
+    Slave& outputSlave = hang(ProductLumo356);
+    const Control inputs(CtrlInstantAi, inputSlave);
+    const Control outputs(CtrlInstantAo, outputSlave);
+    auto* const input = itemOf<AiChannelImpl>(TAiCtrlBase_getChannels(inputs), 1);
+    auto* const output = itemOf<AoChannelImpl>(TAoCtrlBase_getChannels(outputs), 1);
+    EXPECT_EQ(TAiChannel_setValueRange(input, V_Neg2pt5To2pt5), Success);
+    EXPECT_EQ(TAiChannel_setBurnoutRetType(input, ParticularValue), Success);
+    EXPECT_EQ(TAoChannel_setValueRange(output, V_0To5), Success);
+    inputSlave.setStatus(SLAVE_WORKING_STATUS_REMOVED);
+    outputSlave.setStatus(SLAVE_WORKING_STATUS_STOP);
+    EXPECT_EQ(TAiChannel_getValueRange(input), V_Neg2pt5To2pt5);
+    EXPECT_EQ(TAiChannel_getBurnoutRetType(input), ParticularValue);
+    EXPECT_EQ(TAiChannel_getBurnoutRetType(itemOf<AiChannelImpl>(TAiCtrlBase_getChannels(inputs), 0)),
+              Current);
+    EXPECT_EQ(TAoChannel_getValueRange(output), V_0To5);
+    for (const ValueRange range : {V_0To5, V_0To10}) {
+        EXPECT_EQ(TAiChannel_setValueRange(input, range), ErrorDeviceNotExist);
+        EXPECT_EQ(TAoChannel_setValueRange(output, range), ErrorDeviceCommunicationFailed);
+    }
+}
+
+TEST_F(RemoteAnalog, AReaderFollowsTheRangesThatAWriterSets)
+{
+    AnalogInputs& slave = hang<AnalogInputs>(ProductLumo334);
+    slave.connect(0, sim::constant(0.5));
+    const OpenSlave reader(slave, ModeRead);
+    const Control writer(CtrlInstantAi, slave);
+    EXPECT_EQ(TAiChannel_setValueRange(itemOf<AiChannelImpl>(TAiCtrlBase_getChannels(writer), 0), V_Neg1To1),
+              Success);
+    double value = 0;
+    EXPECT_EQ(reader.module<DaqAiModule>()->ReadSamples(0, 1, nullptr, &value), Success);
+    EXPECT_NEAR(value, 0.5, 0.001);
+}
+
 TEST_F(RemoteAnalog, OutputsFollowAnotherRangeAfterAReturnOrARefresh)
 {
     AnalogOutputs& slave = hang<AnalogOutputs>(ProductLumo356);
@@ -347,6 +385,8 @@ TEST_F(RemoteAnalog, OutputsTakeCodesAndMapsAndRefuseTheRest)
     EXPECT_EQ(outputs.WriteSamples(0, 5, codes, nullptr), ErrorParamOutOfRange);
     EXPECT_EQ(OpenSlave(slave, ModeRead).module<DaqAoModule>()->WriteSamples(0, 1, codes, nullptr),
               ErrorPrivilegeNotHeld);
+    double values[] = {1, 1, 1, NAN};
+    EXPECT_EQ(outputs.WriteSamples(0, 4, nullptr, values), ErrorParamOutOfRange);
     EXPECT_EQ(outputs.WriteSamples(3, 2, codes, &value), Success);
 
     MapFuncPiece piece = {sizeof piece, 1, 100, {1, 0x100}};

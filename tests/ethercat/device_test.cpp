@@ -174,6 +174,33 @@ TEST_F(RemoteDevice, EachHearsOfItsOwnSlaveAlsoWhenAnotherIsClosed)
     EXPECT_THAT(heard[0].take(0), testing::IsEmpty());
 }
 
+// The monitor goes on when nobody waits for its events.
+TEST_F(RemoteDevice, WhoListensLaterHearsNothingThatIsOver)
+{
+    Slave& slave = hang(ProductLumo362);
+    const OpenSlave device(slave);
+    const auto isPending = [&](EventId id) {
+        HANDLE event = nullptr;
+        EXPECT_EQ(device->EventGetHandle(id, event), Success);
+        return WaitForMultipleObjects(1, &event, false, 0) == WAIT_OBJECT_0;
+    };
+    const auto change = [&](size_t bad, uint32_t status) {
+        std::vector<uint32_t> statuses(bad, kRemoved);
+        statuses.insert(statuses.end(), {status, status});
+        slave.setStatus(status);
+        slave.scriptStatuses(statuses);
+        waitUntil([&] { return slave.statusesLeft() == 0; });
+    };
+    EXPECT_FALSE(isPending(EvtDeviceReconnected));
+    EXPECT_FALSE(isPending(EvtDeviceRemoved));
+    change(11, kRunning);
+    EXPECT_FALSE(isPending(EvtDeviceRemoved));
+    change(11, kRunning);
+    change(11, kRemoved);
+    EXPECT_FALSE(isPending(EvtDeviceReconnected));
+    EXPECT_TRUE(isPending(EvtDeviceRemoved));
+}
+
 // Each open rewrites the slave table, which the others' digital reads search.
 TEST_F(RemoteDevice, OpensAndReadsFromManyThreads)
 {

@@ -1,6 +1,7 @@
 // Remote digital inputs and outputs.
 #include "kvx_functions.h"
 #include "tests/ethercat/remote.h"
+#include "tests/support/heard_events.h"
 
 namespace {
 
@@ -190,6 +191,25 @@ TEST_F(RemoteDigital, ASlaveThatWasAwayIsAskedForItsSettings)
     slave.setEntry(channelObject(3), 2, 0);
     slave.setStatus(SLAVE_WORKING_STATUS_RUNNING);
     EXPECT_EQ(readProperty<uint8_t>(lines, CFG_DoReflectWdtLockValue), 0);
+}
+
+// It has its outputs at other places of the image.
+TEST_F(RemoteDigital, ASparePartOfTheOtherBuildServesOnceItIsBack)
+{
+    Slave* slave = &hang(ProductLumo373);
+    const sim::ethercat::Product& newer = slave->product;
+    HeardEvents<DeviceEventArgs> heard;
+    const Control outputs(CtrlInstantDo, *slave);
+    heard.listen(outputs, EvtDeviceRemoved);
+    heard.listen(outputs, EvtDeviceReconnected);
+    for (const sim::ethercat::Product* const spare : {&sim::ethercat::kOlder373, &newer}) {
+        slave->setStatus(SLAVE_WORKING_STATUS_REMOVED);
+        EXPECT_EQ(heard.next().Id, EvtDeviceRemoved);
+        slave = &m_master.replace(*slave, *spare);
+        EXPECT_EQ(heard.next().Id, EvtDeviceReconnected);
+        EXPECT_EQ(TInstantDoCtrl_WriteBit(outputs, 0, 2, 1), Success);
+        EXPECT_EQ(slave->as<DigitalLines>().outputs(), 4u);
+    }
 }
 
 } // namespace

@@ -173,25 +173,51 @@ TEST_F(RemoteFirmware, TemperaturesStayRightWhenTheNewOneScalesThemFiner)
     slave.setEntry(channelObject(0), 17, 0x420);
     slave.connect(0, sim::constant(23.5));
     const OpenSlave device(slave);
+    const OpenSlave reader(slave, ModeRead);
     EXPECT_EQ(download(*device.module<DaqFwModule>(), 0, "Lumo-341 -1234567A123D2.23"), 100);
-    double degrees = 0;
-    EXPECT_EQ(device.module<DaqAiModule>()->ReadSamples(0, 1, nullptr, &degrees), Success);
-    EXPECT_EQ(degrees, 23.5);
+    for (const OpenSlave* const each : {&device, &reader}) {
+        double degrees = 0;
+        EXPECT_EQ(each->module<DaqAiModule>()->ReadSamples(0, 1, nullptr, &degrees), Success);
+        EXPECT_EQ(degrees, 23.5);
+    }
 }
 
-TEST_F(RemoteFirmware, AnAbortEndsTheWaitingButStillRestarts)
+// A restart of the bus while it flashes could cost the module its firmware.
+TEST_F(RemoteFirmware, AModuleThatHasItsImageRunsAgainBeforeAnAbortOrACloseRestartsTheBus)
 {
-    const Slave& slave = hang(ProductLumo334);
-    std::optional<OpenSlave> device(std::in_place, slave);
-    DaqFwModule& module = *device->module<DaqFwModule>();
-    m_kernel.onPause(usleep); // the download would take 15 seconds
+    m_kernel.onPause([](uint32_t microseconds) { usleep(microseconds / 20); });
+    for (const bool closes : {false, true}) {
+        const Slave& slave = hang(ProductLumo334);
+        std::optional<OpenSlave> device(std::in_place, slave);
+        DaqFwModule& module = *device->module<DaqFwModule>();
+        m_master.takeRequests();
+        EXPECT_EQ(module.LoadFwFile(0, fileWith(firmwareFor(slave)).c_str()), Success);
+        EXPECT_EQ(module.Overwrite(0, FwNormal, nullptr), Success);
+        waitUntil([&] { return module.getOverwriteProgressing(0) != 0; });
+        EXPECT_EQ(module.Overwrite(0, FwNormal, nullptr), ErrorFuncBusy);
+        if (!closes) {
+            EXPECT_EQ(module.Overwrite(0, FwAbort, nullptr), Success);
+            EXPECT_EQ(module.getOverwriteProgressing(0), -1);
+        }
+        device.reset();
+        Requests requests = m_master.takeRequests();
+        EXPECT_EQ(requests[IOCTL_VXECAT_RECOVER_FROM_FWDOWNLOAD], 4u);
+        EXPECT_EQ(requests[kRestart], 1u);
+    }
+}
+
+TEST_F(RemoteFirmware, AnAbortDoesNotWaitForAModuleThatHasTakenNothing)
+{
+    Slave& slave = hang(ProductLumo334);
+    const OpenSlave device(slave);
+    DaqFwModule& module = *device.module<DaqFwModule>();
     EXPECT_EQ(module.LoadFwFile(0, fileWith(firmwareFor(slave)).c_str()), Success);
+    slave.setStatus(SLAVE_WORKING_STATUS_REMOVED);
+    m_kernel.onPause(usleep); // it would be waited for 15 seconds
     EXPECT_EQ(module.Overwrite(0, FwNormal, nullptr), Success);
-    waitUntil([&] { return module.getOverwriteProgressing(0) != 0; });
-    EXPECT_EQ(module.Overwrite(0, FwNormal, nullptr), ErrorFuncBusy);
+    waitUntil([&] { return m_master.takeRequests().contains(IOCTL_VXECAT_WRITE_FIRMWARE_FLASH); });
     EXPECT_EQ(module.Overwrite(0, FwAbort, nullptr), Success);
     EXPECT_EQ(module.getOverwriteProgressing(0), -1);
-    device.reset();
     EXPECT_EQ(m_master.takeRequests()[kRestart], 1u);
 }
 

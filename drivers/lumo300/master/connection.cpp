@@ -100,6 +100,15 @@ std::optional<Record> findSlave(void* handle, uint32_t slave)
     return lookUp(slave);
 }
 
+void forgetSlave(uint32_t slave)
+{
+    const std::lock_guard hold(connectionLock);
+    Record* const end = gEcatSlaveDeviceInfo + gCurrEcatSlaveCnt;
+    Record* const kept = std::remove_if(gEcatSlaveDeviceInfo, end,
+                                        [=](const Record& record) { return record.dwSlaveId == slave; });
+    gCurrEcatSlaveCnt = uint32_t(kept - gEcatSlaveDeviceInfo);
+}
+
 } // namespace lumo
 
 int32_t _ECAT_Open()

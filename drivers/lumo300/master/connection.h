@@ -18,6 +18,8 @@ bool sendRequest(uint32_t request, void* block = nullptr);
 int32_t refreshSlaveTable(void* handle);
 // A slave that the table lacks may have come since: the master is asked once more.
 std::optional<ECAT_SLAVE_DEVICE_INFO> findSlave(void* handle, uint32_t slave);
+// Lets the next look ask the master: what returns to the bus may be another module.
+void forgetSlave(uint32_t slave);
 
 } // namespace lumo
 

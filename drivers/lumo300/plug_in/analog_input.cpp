@@ -23,7 +23,7 @@ bool scalesByHundred(std::string version)
 
 } // namespace
 
-DaqAiImpl::DaqAiImpl(VeskoDevStruct& device)
+DaqAiImpl::DaqAiImpl(RemoteDevice& device)
     : RemoteModule(device)
     , m_count(m_type.analogChannels)
     , m_ranges(device, s_aiVrgInfoTable, std::bind_front(&DaqAiImpl::buildMap, this))
@@ -239,8 +239,9 @@ ErrorCode DaqAiImpl::readBurnOutTypes(const PropertyAccess& access)
     ErrorCode first = updateCopies();
     for (uint16_t channel = 0; channel < m_count; channel++) {
         types[channel] = m_burnOutTypes[channel];
-        if (types[channel] == ReturnUnknown && first == Success) {
-            first = askForBurnOutType(channel, types[channel]);
+        if (types[channel] == ReturnUnknown) {
+            types[channel] = Current; // unless the slave tells another
+            first = first ? first : askForBurnOutType(channel, types[channel]);
         }
     }
     keepFirst(first, access.answer(types, m_count));

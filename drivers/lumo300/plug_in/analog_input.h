@@ -9,7 +9,7 @@ namespace lumo {
 
 class DaqAiImpl final : public RemoteModule<DaqAiModule> {
 public:
-    explicit DaqAiImpl(VeskoDevStruct& device);
+    explicit DaqAiImpl(RemoteDevice& device);
 
     // Once, before all else.
     ErrorCode Initialize();

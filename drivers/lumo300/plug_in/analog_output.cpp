@@ -31,12 +31,11 @@ void buildMap(const VRG_INFO& range, SCALE_TABLE* table)
 
 } // namespace
 
-DaqAoImpl::DaqAoImpl(VeskoDevStruct& device)
+DaqAoImpl::DaqAoImpl(RemoteDevice& device)
     : RemoteModule(device)
     , m_count(m_type.analogChannels)
     , m_ranges(device, s_aoVrgInfoTable, buildMap)
 {
-    updateCopies();
 }
 
 ErrorCode DaqAoImpl::WriteSamples(uint32_t start, uint32_t count, void* raw, double* scaled)

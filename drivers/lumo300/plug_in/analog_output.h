@@ -8,7 +8,7 @@ namespace lumo {
 
 class DaqAoImpl final : public RemoteModule<DaqAoModule> {
 public:
-    explicit DaqAoImpl(VeskoDevStruct& device);
+    explicit DaqAoImpl(RemoteDevice& device);
 
     ErrorCode WriteSamples(uint32_t start, uint32_t count, void* raw, double* scaled) override;
     ErrorCode GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces) override;

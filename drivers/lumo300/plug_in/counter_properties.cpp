@@ -40,7 +40,7 @@ constexpr EncoderSetting kEncoderSettings[] = {
 };
 // clang-format on
 
-ErrorCode accessSetting(VeskoDevStruct& device, const EncoderSetting& setting, const PropertyAccess& access)
+ErrorCode accessSetting(RemoteDevice& device, const EncoderSetting& setting, const PropertyAccess& access)
 {
     uint32_t values[kMostCounters] = {};
     if (access.reads()) {

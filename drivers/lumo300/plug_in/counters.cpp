@@ -11,11 +11,10 @@ constexpr uint32_t kDisarmedPause = 100'000; // microseconds, for the module to 
 
 } // namespace
 
-DaqCtImpl::DaqCtImpl(VeskoDevStruct& device)
+DaqCtImpl::DaqCtImpl(RemoteDevice& device)
     : RemoteModule(device)
     , m_count(m_type.upDownCounters + m_type.absoluteEncoders)
 {
-    updateCopies();
 }
 
 // A filter's switch and time are one code to the slave, so neither can be written without knowing the other.

@@ -9,7 +9,7 @@ namespace lumo {
 
 class DaqCtImpl final : public RemoteModule<DaqCtModule> {
 public:
-    explicit DaqCtImpl(VeskoDevStruct& device);
+    explicit DaqCtImpl(RemoteDevice& device);
 
     ErrorCode CtReset(uint32_t start, uint32_t count) override { return checkStart(start, count); }
     ErrorCode CtStart(uint32_t start, uint32_t count) override { return checkStart(start, count); }

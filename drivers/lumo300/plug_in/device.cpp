@@ -23,11 +23,11 @@ struct DeviceRow {
 };
 
 // First of the device's bases, so that the others find it made.
-struct WithRecord {
-    VeskoDevStruct record;
+struct WithDevice {
+    RemoteDevice device;
 };
 
-class DaqDeviceImpl final : private WithRecord, public RemoteModule<DaqDevModule> {
+class DaqDeviceImpl final : private WithDevice, public RemoteModule<DaqDevModule> {
 public:
     DaqDeviceImpl(void* master, const DeviceRow& row, AccessMode mode);
 
@@ -64,23 +64,28 @@ private:
 };
 
 DaqDeviceImpl::DaqDeviceImpl(void* master, const DeviceRow& row, AccessMode mode)
-    : WithRecord{{Slave::ofProduct(master, uint32_t(row.slaveId), uint32_t(row.productId)),
+    : WithDevice{{Slave::ofProduct(master, uint32_t(row.slaveId), uint32_t(row.productId)),
                   uint32_t(row.productId), mode}}
-    , RemoteModule(record)
+    , RemoteModule(device)
     , m_row(row)
-    , m_counters(record)
-    , m_firmware(record)
-    , m_digital(record)
-    , m_monitor(record)
+    , m_counters(device)
+    , m_firmware(mode)
+    , m_digital(device)
+    , m_monitor(device)
 {
 }
 
+// What the slave is asked when the device opens, in this order. A module whose slave is away asks again
+// before it needs the answers.
 ErrorCode DaqDeviceImpl::Initialize()
 {
+    m_counters.updateCopies();
+    m_firmware.addItems(device);
+    m_digital.updateCopies();
     if (m_type.has(kAnalogOutputs)) {
-        m_outputs.emplace(record);
+        m_outputs.emplace(device).updateCopies();
     } else if (m_type.analogChannels != 0) {
-        if (ErrorCode result = m_inputs.emplace(record).Initialize()) {
+        if (ErrorCode result = m_inputs.emplace(device).Initialize()) {
             return result;
         }
     }
@@ -101,7 +106,7 @@ ErrorCode DaqDeviceImpl::Refresh()
 {
     const bool done = LUMO300ECAT_ResetSystemConnection(m_slave.handle) == ERR_SUCCESS &&
                       refreshSlaveTable(m_slave.handle) == ERR_SUCCESS;
-    record.outdateCopies();
+    m_device.outdateCopies();
     return done ? Success : ErrorDeviceIoTimeOut;
 }
 

@@ -20,19 +20,19 @@ ErrorCode takeMask(const PropertyAccess& access, uint32_t ports, uint32_t& mask)
 
 } // namespace
 
-DaqDioImpl::DaqDioImpl(VeskoDevStruct& device)
+DaqDioImpl::DaqDioImpl(RemoteDevice& device)
     : RemoteModule(device)
     , m_inputPorts(m_type.inputs.ports())
     , m_outputPorts(m_type.outputs.ports())
 {
-    if (m_type.safeOutputs != 0) {
-        updateCopies();
-    }
 }
 
-// Of the one type of module that has settings. Answers the first failure.
+// Answers the first failure.
 ErrorCode DaqDioImpl::SyncPropFromDevice()
 {
+    if (m_type.safeOutputs == 0) { // only one type of module has settings
+        return Success;
+    }
     ErrorCode first = Success;
     const auto valueOf = [&](const Setting& setting, uint16_t channel) {
         uint16_t value = 0;

@@ -9,7 +9,7 @@ namespace lumo {
 
 class DaqDioImpl final : public RemoteModule<DaqDioModule> {
 public:
-    explicit DaqDioImpl(VeskoDevStruct& device);
+    explicit DaqDioImpl(RemoteDevice& device);
 
     ErrorCode DiReadPort(uint32_t start, uint32_t count, uint8_t* data) override;
     ErrorCode DoReadPort(uint32_t start, uint32_t count, uint8_t* data) override;

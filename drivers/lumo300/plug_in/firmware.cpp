@@ -6,6 +6,7 @@
 
 #include "drivers/lumo300/master/connection.h"
 #include "drivers/lumo300/master/slave_functions.h"
+#include "user/platform.h"
 #include "user/wide_text.h"
 
 namespace lumo {
@@ -45,7 +46,7 @@ std::wstring hexadecimal(uint32_t number)
 
 class RemoteItem : public FwItem {
 public:
-    RemoteItem(VeskoDevStruct& device, const wchar_t* title, bool isFirst)
+    RemoteItem(RemoteDevice& device, const wchar_t* title, bool isFirst)
         : m_device(device)
         , m_slave(device.slave)
         , m_isFirst(isFirst)
@@ -106,7 +107,7 @@ protected:
     virtual std::wstring versionIn(const Bytes& image) const = 0;
     virtual int32_t write(const Bytes& image, const FwDownload& download) = 0;
 
-    VeskoDevStruct& m_device;
+    RemoteDevice& m_device;
     const Slave& m_slave;
 
 private:
@@ -156,7 +157,7 @@ private:
     }
 
     // The restart hits all slaves of the master, so it is asked for here alone, once, whatever became of the
-    // request. A stop only cuts the waits short.
+    // request.
     int32_t write(const Bytes& image, const FwDownload& download) override
     {
         constexpr char kWrongFile = '4';
@@ -164,9 +165,8 @@ private:
         const bool sent =
             LUMO3KIO_WriteFirmwareFlash(m_slave.handle, m_slave.id, 0, toUtf8(download.path).c_str(), &status,
                                         image.data(), uint32_t(image.size())) == ERR_SUCCESS;
-        m_device.outdateCopies();
+        RemoteDevice::outdateAllCopies();
         const bool running = waitForSlave(sent, download);
-        m_device.outdateCopies(); // who has asked meanwhile may have heard the old firmware
         bool done = false;
         if (sent) {
             const Result version = refreshVersion();
@@ -176,6 +176,7 @@ private:
         }
         const bool restarted =
             m_slave.module.has(kNeedsNoRestart) || LUMO300_StartAutoRestart(m_slave.handle) == ERR_SUCCESS;
+        RemoteDevice::outdateAllCopies(); // who has asked meanwhile may have heard the old firmware
         download.worker.pause(kStep);
         if (done && restarted) {
             return kFwDone;
@@ -183,7 +184,8 @@ private:
         return status == kWrongFile ? kFwWrongFile : kFwFailed;
     }
 
-    // It takes its time to flash an image, and then some more to start. Whether it runs again.
+    // It takes its time to flash an image, and then some more to start. A restart would disturb that, so a
+    // stop ends the waiting only when the slave has not taken the image. Whether it runs again.
     bool waitForSlave(bool sent, const FwDownload& download) const
     {
         constexpr int32_t kPercentWhenSent = 10;
@@ -193,8 +195,12 @@ private:
 
         const int flashingSteps = sent ? kFlashingSteps : 0;
         download.progress = sent ? kPercentWhenSent : kFwReady;
-        for (int step = 0; step < flashingSteps + kMostStartingSteps && download.worker.pause(kStep);
-             step++) {
+        for (int step = 0; step < flashingSteps + kMostStartingSteps; step++) {
+            if (sent) {
+                zelPlatform.pause(kStep * 1000);
+            } else if (!download.worker.pause(kStep)) {
+                break;
+            }
             download.progress += kPercentPerStep;
             if (step >= flashingSteps &&
                 LUMO300_RecoverFromFwDownload(m_slave.handle, m_slave.id) == SLAVE_WORKING_STATUS_RUNNING) {
@@ -285,7 +291,7 @@ private:
 };
 
 template <class Item>
-void addIfOffered(FwFrame& frame, VeskoDevStruct& device, Download download, const wchar_t* title)
+void addIfOffered(FwFrame& frame, RemoteDevice& device, Download download, const wchar_t* title)
 {
     if (device.slave.module.downloads & download) {
         auto item = std::make_unique<Item>(device, title, frame.getCount() == 0);
@@ -296,8 +302,7 @@ void addIfOffered(FwFrame& frame, VeskoDevStruct& device, Download download, con
 
 } // namespace
 
-DaqFwImpl::DaqFwImpl(VeskoDevStruct& device)
-    : FwFrame(device.mode, false)
+void DaqFwImpl::addItems(RemoteDevice& device)
 {
     addIfOffered<McuItem>(*this, device, kMcuFirmware, L"EtherCat MCU Firmware");
     addIfOffered<EepromItem>(*this, device, kEepromImage, L"EEPROM");

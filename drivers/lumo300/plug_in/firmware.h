@@ -9,7 +9,13 @@ namespace lumo {
 
 class DaqFwImpl final : public FwFrame {
 public:
-    explicit DaqFwImpl(VeskoDevStruct& device);
+    explicit DaqFwImpl(AccessMode mode)
+        : FwFrame(mode, false)
+    {
+    }
+
+    // Asks the slave for its versions.
+    void addItems(RemoteDevice& device);
 };
 
 } // namespace lumo

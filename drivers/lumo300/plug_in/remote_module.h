@@ -6,28 +6,44 @@
 #include <mutex>
 
 #include "drivers/common/device/property_access.h"
+#include "drivers/lumo300/master/connection.h"
 #include "drivers/lumo300/modules/rules.h"
 
 namespace lumo {
 
 // An open device. There is no block that it shares with the kernel: settings live in the slave, and the
 // module objects keep copies of some.
-struct VeskoDevStruct {
+struct RemoteDevice {
     const Slave slave;
     const uint32_t productId;
     const AccessMode mode;
-    std::mutex lock = {};            // an operation holds it from start to end
-    std::atomic<uint32_t> epoch = 1; // a copy holds for the epoch in which it was made
+    std::mutex lock = {}; // an operation holds it from start to end
 
-    // Lets each module ask the slave anew before it next relies on its copies. Needs no lock.
-    void outdateCopies() { epoch++; }
+    // A copy holds for the epoch of its slave in which it was made. Slaves that share a place are only asked
+    // more often.
+    static inline std::atomic<uint32_t> epochs[MAX_OV_ECAT_SLAVE_NUM] = {};
+    std::atomic<uint32_t>& epoch() const { return epochs[slave.id % std::size(epochs)]; }
+
+    // Lets all who have the slave open ask it anew before they next rely on their copies. Needs no lock.
+    void outdateCopies() const { epoch()++; }
+    // The same for all slaves, which a download restarts.
+    static void outdateAllCopies()
+    {
+        std::ranges::for_each(epochs, [](std::atomic<uint32_t>& each) { each++; });
+    }
 
     // What returns to the bus may be a spare part, or have lost its settings with its power.
-    ErrorCode check(Result result)
+    void noteAbsence() const
+    {
+        forgetSlave(slave.id);
+        outdateCopies();
+    }
+
+    ErrorCode check(Result result) const
     {
         const ErrorCode code = ChkRetValue(slave.handle, slave.id, result);
         if (code == ErrorDeviceNotExist || code == ErrorDeviceCommunicationFailed) {
-            outdateCopies();
+            noteAbsence();
         }
         return code;
     }
@@ -36,7 +52,7 @@ struct VeskoDevStruct {
 template <class Interface>
 class RemoteModule : public Interface {
 public:
-    explicit RemoteModule(VeskoDevStruct& device)
+    explicit RemoteModule(RemoteDevice& device)
         : m_device(device)
         , m_slave(device.slave)
         , m_type(device.slave.module)
@@ -51,18 +67,10 @@ public:
         return accessProperty({id, size, buffer, flags});
     }
 
-protected:
-    ~RemoteModule() = default;
-
-    virtual ErrorCode accessProperty(const PropertyAccess& access) = 0;
-
-    // Copies from the slave the settings that the module keeps.
-    virtual ErrorCode SyncPropFromDevice() { return Success; }
-
     // Sends nothing while the copies hold.
     ErrorCode updateCopies()
     {
-        const uint32_t epoch = m_device.epoch;
+        const uint32_t epoch = m_device.epoch();
         if (m_copiedIn != epoch) {
             if (ErrorCode result = SyncPropFromDevice()) {
                 return result;
@@ -71,6 +79,14 @@ protected:
         }
         return Success;
     }
+
+protected:
+    ~RemoteModule() = default;
+
+    virtual ErrorCode accessProperty(const PropertyAccess& access) = 0;
+
+    // Copies from the slave the settings that the module keeps.
+    virtual ErrorCode SyncPropFromDevice() { return Success; }
 
     // A property that the module does not know itself.
     ErrorCode accessStored(const PropertyAccess& access) const
@@ -84,12 +100,12 @@ protected:
     // The master's node is open for writing whatever the mode, so no kernel driver would refuse.
     ErrorCode checkPrivilege() const { return m_device.mode == ModeRead ? ErrorPrivilegeNotHeld : Success; }
 
-    VeskoDevStruct& m_device;
+    RemoteDevice& m_device;
     const Slave& m_slave;
     const LumoModule& m_type;
 
 private:
-    uint32_t m_copiedIn = 0; // an epoch
+    std::optional<uint32_t> m_copiedIn; // an epoch
 };
 
 } // namespace lumo

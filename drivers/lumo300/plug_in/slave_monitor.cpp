@@ -39,24 +39,22 @@ ErrorCode SlaveMonitor::handle(EventId id, HANDLE& handle)
     if (id != EvtPropertyChanged && !m_thread.running() && !m_thread.start([this] { watch(); })) {
         return ErrorMemoryNotEnough;
     }
+    if (const HANDLE undone = m_events[m_present ? EvtDeviceRemoved : EvtDeviceReconnected]) {
+        ResetEvent(undone);
+    }
     handle = m_events[id];
     return Success;
 }
 
 void SlaveMonitor::watch()
 {
-    bool present = true;
     for (uint32_t pause = kFirstPause; m_thread.pause(pause); pause = kPause) {
         const bool running = isRunning();
-        if (!running) {
-            m_device.outdateCopies();
+        if (!running || !m_present) {
+            m_device.noteAbsence();
         }
-        if (present && !running && staysAway()) {
-            present = false;
-            signal(EvtDeviceRemoved);
-        } else if (!present && running) {
-            present = true;
-            signal(EvtDeviceReconnected);
+        if (running != m_present && (running || staysAway())) {
+            report(running);
         }
     }
 }
@@ -78,9 +76,11 @@ bool SlaveMonitor::staysAway() const
     return true;
 }
 
-void SlaveMonitor::signal(EventId id) const
+void SlaveMonitor::report(bool present)
 {
-    if (const HANDLE event = m_events[id]) {
+    const std::lock_guard hold(m_lock);
+    m_present = present;
+    if (const HANDLE event = m_events[present ? EvtDeviceReconnected : EvtDeviceRemoved]) {
         SetEvent(event);
     }
 }

@@ -10,7 +10,7 @@ namespace lumo {
 
 class SlaveMonitor {
 public:
-    explicit SlaveMonitor(VeskoDevStruct& device)
+    explicit SlaveMonitor(RemoteDevice& device)
         : m_device(device)
     {
     }
@@ -21,18 +21,20 @@ public:
         return id == EvtDeviceRemoved || id == EvtDeviceReconnected || id == EvtPropertyChanged;
     }
 
-    // Makes the event on its first request. `EvtPropertyChanged` is never signalled.
+    // Makes the event on its first request. `EvtPropertyChanged` is never signalled. Nobody hears any more of
+    // a removal that is over.
     ErrorCode handle(EventId id, HANDLE& handle);
 
 private:
     void watch();
     bool isRunning() const;
     bool staysAway() const;
-    void signal(EventId id) const;
+    void report(bool present);
 
-    VeskoDevStruct& m_device;
-    std::mutex m_lock;                    // for making events
-    std::atomic<HANDLE> m_events[3] = {}; // by their ids
+    RemoteDevice& m_device;
+    std::mutex m_lock;       // for the two that follow
+    HANDLE m_events[3] = {}; // by their ids
+    bool m_present = true;   // as far as the events tell; only the thread changes it
     XThread m_thread;
 };
 

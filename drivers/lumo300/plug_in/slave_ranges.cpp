@@ -2,7 +2,7 @@
 
 namespace lumo {
 
-SlaveRanges::SlaveRanges(VeskoDevStruct& device, std::span<const VRG_INFO> rows, BuildMap build)
+SlaveRanges::SlaveRanges(RemoteDevice& device, std::span<const VRG_INFO> rows, BuildMap build)
     : m_device(device)
     , m_count(device.slave.module.analogChannels)
     , m_rows(rows)
@@ -101,6 +101,7 @@ ErrorCode SlaveRanges::writeRanges(const PropertyAccess& access)
             adopt(channel, codes[channel]);
         }
     }
+    m_device.outdateCopies(); // of others, who have the slave open too
     rebuildMaps();
     return result;
 }

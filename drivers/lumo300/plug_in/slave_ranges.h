@@ -16,7 +16,7 @@ public:
 
     // `rows` are the ranges that programs may ask for, with the slave's code as gain. Channels start in the
     // module's default ranges.
-    SlaveRanges(VeskoDevStruct& device, std::span<const VRG_INFO> rows, BuildMap build);
+    SlaveRanges(RemoteDevice& device, std::span<const VRG_INFO> rows, BuildMap build);
 
     // Asks the slave for its ranges. Maps that programs have given stay unless a range has changed.
     ErrorCode follow();
@@ -46,7 +46,7 @@ private:
     ErrorCode readRanges(const PropertyAccess& access);
     ErrorCode writeRanges(const PropertyAccess& access);
 
-    VeskoDevStruct& m_device;
+    RemoteDevice& m_device;
     const uint32_t m_count;
     const std::span<const VRG_INFO> m_rows;
     const BuildMap m_build;
