@@ -143,6 +143,10 @@ TEST(DigitalInterrupts, OfPatternsReachTheHandler)
         ASSERT_EQ(ports.size(), bench.lines().model().patternMasks.size);
         for (DiPmintPortImpl* port : ports) {
             const auto number = uint32_t(TDiPmintPort_getPort(port));
+            const auto offered =
+                valuesOf<uint8_t>(TDioFeatures_getDiPmintOfPorts(TDioCtrlBase_getFeatures(listener.inputs)));
+            ASSERT_GT(offered.size(), number);
+            EXPECT_EQ(offered[number] & 0x0E, 0x0E);
             ASSERT_EQ(TDiPmintPort_setMask(port, 0x0E), Success);
             ASSERT_EQ(TDiPmintPort_setPattern(port, 0x0A), Success);
             EXPECT_EQ(TDiPmintPort_getMask(port), 0x0E);
