@@ -21,8 +21,8 @@ public:
         return id == EvtDeviceRemoved || id == EvtDeviceReconnected || id == EvtPropertyChanged;
     }
 
-    // Makes the event on its first request. `EvtPropertyChanged` is never signalled. Nobody hears any more of
-    // a removal that is over.
+    // Makes the event on its first request. `EvtPropertyChanged` is never signalled. Who begins to listen
+    // doesn't hear of a removal that is over, nor of a return that is.
     ErrorCode handle(EventId id, HANDLE& handle);
 
 private:
