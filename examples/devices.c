@@ -5,6 +5,13 @@
 #include "example.h"
 #include "kvx_functions.h"
 
+// Some devices have modules without any channel.
+static int hasChannels(void* module)
+{
+    int32_t last;
+    return KvxPropertyRead(module, CFG_FeatureChannelNumberMax, sizeof last, &last, NULL, NULL) == Success;
+}
+
 static void listModules(int32_t deviceNumber)
 {
     static const struct {
@@ -23,7 +30,9 @@ static void listModules(int32_t deviceNumber)
     const char* separator = "";
     for (size_t i = 0; i < sizeof kinds / sizeof *kinds; i++) {
         void* module = NULL;
-        if (KvxDeviceGetModuleHandle(device, kinds[i].type, 0, &module) == Success) {
+        const int isService = kinds[i].type == DaqCali || kinds[i].type == DaqFw;
+        if (KvxDeviceGetModuleHandle(device, kinds[i].type, 0, &module) == Success &&
+            (isService || hasChannels(module))) {
             printf("%s%s", separator, kinds[i].name);
             separator = ", ";
         }

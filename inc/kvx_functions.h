@@ -91,7 +91,7 @@ ZEL_API ErrorCode KvxBufferedAiScaleData(void* module, void* raw, double* scaled
 // ---------------------------------------------------------------------------------------------
 // Analog output modules
 
-// From `raw` or, when that is null, from `scaled`.
+// As `TInstantAoCtrl_WriteAny`.
 ZEL_API ErrorCode KvxAoWriteSamples(void* module, uint32_t startChannel, uint32_t channelCount, void* raw,
                                     double* scaled);
 
@@ -143,7 +143,7 @@ ZEL_API ErrorCode KvxDoReflectWdtLockStop(void* module);
 // Stops the counters, whatever they were started for.
 ZEL_API ErrorCode KvxCounterReset(void* module, uint32_t start, uint32_t count);
 
-// Plain counting, for counters with `CapPlainCounter`. Both arrays are needed.
+// Plain counting, which no product lists among its capabilities. Both arrays are needed.
 ZEL_API ErrorCode KvxCounterStart(void* module, uint32_t start, uint32_t count);
 ZEL_API ErrorCode KvxCounterRead(void* module, uint32_t start, uint32_t count, uint32_t* values,
                                  uint32_t* status);

@@ -144,7 +144,8 @@ enum { Mode_Encoder = 0, Mode_BiDirection = 1, Mode_TwoPulse = 2, Mode_UnKnown =
 // The master. These answer `ERR_SUCCESS` or `ERR_INTERNAL_FAILED`. A `length` holds the bytes of `data` on
 // entry and the bytes that were moved on return, 0 after a failed request.
 
-// The process has one connection, which ends when each open was closed. `ERR_HANDLE_INVALID`: no master.
+// The process has one connection, which ends when each `ECAT_Open` was closed, also for the controls that use
+// it. `LUMO3KIO_Open` and `LUMO300ECAT_Open` take no close. `ERR_HANDLE_INVALID`: no master.
 LUMO_API int32_t ECAT_Open(void** handle);
 LUMO_API int32_t ECAT_Close(void* handle);
 // Lists the slaves. `size`: the bytes of the buffer on entry, the number of records on return.
@@ -288,7 +289,7 @@ LUMO_API int32_t LUMO300_WriteFirmwareFlash(void* handle, uint32_t slave, uint32
 // Why a request failed: `ErrorDeviceNotExist` (removed), `ErrorDeviceCommunicationFailed` (stopped), or
 // `ERR_INTERNAL_FAILED`.
 LUMO_API int32_t ECAT_GetSlaveLastError(void* handle, uint32_t slave);
-// The `ErrorCode` for the answer of any function here.
+// The `ErrorCode` for an answer such as `ERR_SUCCESS`; not for the 1 and 0 of the `_ECAT_` functions.
 LUMO_API ErrorCode ChkRetValue(void* handle, uint32_t slave, int32_t result);
 
 // ---------------------------------------------------------------------------------------------

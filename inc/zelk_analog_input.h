@@ -70,8 +70,8 @@ ZEL_API void TWaveformAiCtrl_Release(DaqCtrlBaseImpl* control);
 
 // `elementSize` is `sizeof(double)` for scaled samples or the data size for raw ones; `ErrorFuncNotSpted` for
 // any other. The last four arguments may be null. `startTime` receives the time of the first sample in
-// seconds, on the host's monotonic clock where the device has time stamps. `markCount` is the room in `marks`
-// on entry, and the number of marks on return.
+// seconds, on the host's monotonic clock where the device has time stamps, and 0 on a device that keeps no
+// times. `markCount` is the room in `marks` on entry, and the number of marks on return.
 ZEL_API ErrorCode TWaveformAiCtrl_GetData(DaqCtrlBaseImpl* control, int32_t elementSize, int32_t count,
                                           void* data, int32_t timeout, int32_t* returned, double* startTime,
                                           int32_t* markCount, DataMark* marks);
@@ -123,7 +123,8 @@ ZEL_API int32_t TBufferedAiCtrl_getBufferCapacity(DaqCtrlBaseImpl* control);
 
 ZEL_API int32_t TAiChannel_getChannel(AiChannelImpl* channel);
 
-// The number under which it is read. Both inputs of a differential pair have the same.
+// The number under which it is read. Both inputs of a differential pair have the same. -1 on remote modules,
+// which read each channel under its own number.
 ZEL_API int32_t TAiChannel_getLogicalNumber(AiChannelImpl* channel);
 
 // These two also change the other input of a pair, or all inputs, where the hardware ties them together.
@@ -156,10 +157,34 @@ ZEL_API ErrorCode TAiChannel_setBurnoutRetValue(AiChannelImpl* channel, double v
 ZEL_API double TAiChannel_getBurnShortRetValue(AiChannelImpl* channel);
 ZEL_API ErrorCode TAiChannel_setBurnShortRetValue(AiChannelImpl* channel, double value);
 
-// The sensor at a bridge input, such as
-// L"type:2;vex:5.00;min:0.00;max:1.00;res:350;scale:10.00,0.00;sensor:1". The getter's `length` is the room
-// in characters on entry, and the text's length with its terminator on return. The setter ignores `length`,
-// and refuses a text with braces.
+// The sensor at a bridge input. This is a strain gauge of 350 ohms in a quarter bridge, for strains of up to
+// 2 % either way:
+//
+//   L"type:4;vex:5;min:-0.02;max:0.02;res:350;sensor:0;gf:2.1;pos_ratio:0.3;method:0"
+//
+//   type       the bridge, a `MeasureType`: 2 full, 3 half, 4 quarter. It must come first
+//   vex        volts of excitation, 2.5 or 5
+//   min, max   the readings that are expected. Others are cut to these, which are 0 and 1 at first
+//   res        ohms of the bridge: 120, 350 or 1000. It can't be left out
+//   sensor     0 for strain gauges, 1 for any other sensor with a bridge, as at first
+//   gf         the gauge factor
+//   pos_ratio  Poisson's ratio
+//   method     how the gauges are placed; 0 in a quarter bridge
+//                0  full: all along the strain
+//                1  full: two along it and two across, on a part that bends
+//                2  full: two along it and two across, on a part that is stretched
+//                3  half: one along it and one across
+//                4  half: both along it, on opposite sides of a part that bends
+//   scale      for other sensors: a factor for the bridge's output in volts per volt, and an offset, as in
+//              `scale:1000,0`
+//
+// Each program that opens the device has to describe its sensors anew. One that only reads can't, and gets
+// readings by the values named "at first", whatever range and description tell. The description chooses the
+// range; `TAiChannel_setValueRange` does nothing.
+//
+// The getter's numbers have two decimals: a `max` of 0.003 returns as 0.00. Its `length` is the room in
+// characters on entry, and the text's length with its terminator on return. The setter ignores `length`, and
+// refuses a text with braces.
 ZEL_API ErrorCode TAiChannel_getSensorDescription(AiChannelImpl* channel, int32_t* length, wchar_t* text);
 ZEL_API ErrorCode TAiChannel_setSensorDescription(AiChannelImpl* channel, int32_t length,
                                                   const wchar_t* text);

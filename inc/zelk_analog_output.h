@@ -29,9 +29,10 @@ ZEL_API ErrorCode TAoCtrlBase_setExtRefValueForBipolar(DaqCtrlBaseImpl* control,
 // ---------------------------------------------------------------------------------------------
 // The instant control
 
-// One sample each to `count` channels from `start` on: from `raw` or, when that is null, from `scaled`.
-// `ErrorFuncBusy` during a clocked output. With not-a-number among the values, the answer is
-// `ErrorParamOutOfRange` and no output changes.
+// One sample each to `count` channels from `start` on: from `raw` or, when that is null, from `scaled`; on a
+// KODA-249 from `scaled` or, when that is null, from `raw`. A value beyond the range is cut to it, with
+// `Success`; with not-a-number among the values, the answer is `ErrorParamOutOfRange` and no output changes.
+// `ErrorFuncBusy` during a clocked output.
 ZEL_API ErrorCode TInstantAoCtrl_WriteAny(DaqCtrlBaseImpl* control, int32_t start, int32_t count, void* raw,
                                           double* scaled);
 
@@ -59,13 +60,16 @@ ZEL_API ErrorCode TBufferedAoCtrl_Prepare(DaqCtrlBaseImpl* control);
 
 // Puts samples behind those of the call before, at most a buffer's length. It prepares if need be, and
 // doesn't wait for room. The samples are scaled when `elementSize` is `sizeof(double)`, else raw.
-// Not-a-number plays as the lowest code.
+//
+// The buffer holds codes. So samples that were written before `TAoChannel_setValueRange` play as other values
+// after it. What was never written, and not-a-number, plays as code 0, the bottom of the range.
 ZEL_API ErrorCode TBufferedAoCtrl_SetData(DaqCtrlBaseImpl* control, int32_t elementSize, int32_t count,
                                           void* data);
 
 ZEL_API ErrorCode TBufferedAoCtrl_Start(DaqCtrlBaseImpl* control);
 
-// Plays the prepared buffer once, and returns when the run has ended.
+// Plays the prepared buffer once, and returns when the run has ended. The control is not `Running` meanwhile,
+// so nothing keeps another thread from changing its settings in the middle of the wave.
 ZEL_API ErrorCode TBufferedAoCtrl_RunOnce(DaqCtrlBaseImpl* control);
 
 // `action` is a `StopAction`. The control is `Running` until the output has ended.
@@ -91,8 +95,9 @@ ZEL_API ErrorCode TAoChannel_setExtRefUnipolar(AoChannelImpl* channel, double va
 ZEL_API double TAoChannel_getExtRefBipolar(AoChannelImpl* channel);
 ZEL_API ErrorCode TAoChannel_setExtRefBipolar(AoChannelImpl* channel, double value);
 
-// The map from values to codes, as pieces one behind the other. `size` is in bytes: for the getter the room
-// on entry, and the map's size on return. It is not set while the control runs.
+// The map from values to codes (on a KODA-249, to codes times 65,536), as pieces one behind the other. `size`
+// is in bytes: for the getter the room on entry, and the map's size on return. It is not set while the
+// control runs.
 ZEL_API ErrorCode TAoChannel_getScaleTable(AoChannelImpl* channel, int32_t* size, MapFuncPiece* pieces);
 ZEL_API ErrorCode TAoChannel_setScaleTable(AoChannelImpl* channel, int32_t size, MapFuncPiece* pieces);
 

@@ -1,7 +1,9 @@
 // Counters that work by a sample clock. They behave as zelk_clocked.h says, but each counter has a buffer of
 // its own, which `channel` names; `TCntrCtrlBase_setEnabled` starts and stops them; and they prepare anew for
-// each run. Set the record, the sample clock and the lengths before `Prepare`: a control that is `Prepared`
-// doesn't notice a change of them. The four kinds have these in common:
+// each run. So a modulator has to get its pulses again before each: without, it gives one of 100 seconds. Set
+// the record, the sample clock and the lengths before `Prepare`: a control that is `Prepared` doesn't notice
+// a change of them. An overrun costs all the samples in the buffer, not only the oldest. The four kinds have
+// these in common:
 //
 //   ChannelMap    In place of the range: a byte for each of the device's counters, not 0 for those that take
 //                 part. Not set while the control runs.
@@ -57,6 +59,8 @@ ZEL_API int32_t TBfdUdCounterCtrl_getBufferCapacity(DaqCtrlBaseImpl* control);
 
 // ---------------------------------------------------------------------------------------------
 // `CtrlBfdPwMeter`: a sample is a `PulseWidth`
+//
+// Its buffer holds half as many samples as `getBufferCapacity` tells.
 
 ZEL_API XArray* TBfdPwMeterCtrl_getChannels(DaqCtrlBaseImpl* control); // of `PiChannelImpl`
 ZEL_API ErrorCode TBfdPwMeterCtrl_getChannelMap(DaqCtrlBaseImpl* control, int32_t count, uint8_t* map);

@@ -9,7 +9,8 @@
 // is active.
 //
 // `Read` gives a value for each of the first `count` counters of the range, without waiting. After any answer
-// but `Success` the values are the last good ones.
+// but `Success` the values are the last good ones. A counter that isn't enabled reads 0 with `Success`, like
+// a dead signal; without a range there is a warning.
 #ifndef ZELK_COUNTERS_H
 #define ZELK_COUNTERS_H
 
@@ -39,7 +40,8 @@ ZEL_API ErrorCode TCntrCtrlBase_setChannelStart(DaqCtrlBaseImpl* control, int32_
 ZEL_API int32_t TCntrCtrlBase_getChannelCount(DaqCtrlBaseImpl* control);
 ZEL_API ErrorCode TCntrCtrlBase_setChannelCount(DaqCtrlBaseImpl* control, int32_t count);
 
-// Starts and stops the control. `Running` tells whether it does run.
+// Starts and stops the control. Without a range, `setEnabled` starts nothing and answers `Success`; `Running`
+// tells whether the control does run.
 ZEL_API ZelFlag TCntrCtrlBase_getEnabled(DaqCtrlBaseImpl* control);
 ZEL_API ErrorCode TCntrCtrlBase_setEnabled(DaqCtrlBaseImpl* control, uint8_t enabled);
 ZEL_API ZelFlag TCntrCtrlBase_getRunning(DaqCtrlBaseImpl* control);
@@ -90,7 +92,8 @@ ZEL_API ErrorCode TFmChannel_setFmMethod(FmChannelImpl* channel, FreqMeasureMeth
 ZEL_API double TFmChannel_getCollectionPeriod(FmChannelImpl* channel);
 ZEL_API ErrorCode TFmChannel_setCollectionPeriod(FmChannelImpl* channel, double period);
 
-// The seconds after which a measurement gives up waiting for a pulse.
+// The seconds after which a measurement gives up waiting for a pulse. An RV-325 takes whole numbers only, in
+// a unit of its own.
 ZEL_API double TFmChannel_getTimeup(FmChannelImpl* channel);
 ZEL_API ErrorCode TFmChannel_setTimeup(FmChannelImpl* channel, double time);
 
@@ -98,7 +101,8 @@ ZEL_API ErrorCode TFmChannel_setTimeup(FmChannelImpl* channel, double time);
 // `CtrlOneShot` gives one pulse, some time after an edge at the gate
 //
 // Handlers of `EvtCntOneShot0` hear the pulses of all counters of the range, with `CntrEventArgs`. Adding the
-// first one starts a running control afresh.
+// first one starts a running control afresh. The KX-615 and counters 3 to 7 of the KX-4xx have no such
+// events.
 
 ZEL_API XArray* TOneShotCtrl_getChannels(DaqCtrlBaseImpl* control); // of `OsChannelImpl`
 
@@ -124,7 +128,8 @@ ZEL_API ErrorCode TOsChannel_setOutSignal(OsChannelImpl* channel, OutSignalType 
 // `CtrlTimerPulse` gives pulses at a frequency
 //
 // Handlers of `EvtCntTimer0` hear the pulses of all counters of the range, with `CntrEventArgs`. Adding the
-// first one starts a running control afresh.
+// first one starts a running control afresh. The RV-339 and counters 3 to 7 of the KX-4xx have no such
+// events.
 
 ZEL_API XArray* TTimerPulseCtrl_getChannels(DaqCtrlBaseImpl* control); // of `TmrChannelImpl`
 
@@ -145,8 +150,7 @@ ZEL_API ErrorCode TTmrChannel_setOutSignal(TmrChannelImpl* channel, OutSignalTyp
 // ---------------------------------------------------------------------------------------------
 // `CtrlPwMeter` measures the widths of pulses
 //
-// Handlers of `EvtCntPwmInOverflow0` hear of pulses that are too long for a counter of the range, with
-// `CntrEventArgs`. Adding the first one starts a running control afresh.
+// `EvtCntPwmInOverflow0` is for pulses that are too long for a counter. None of today's devices has it.
 
 ZEL_API XArray* TPwMeterCtrl_getChannels(DaqCtrlBaseImpl* control); // of `PiChannelImpl`
 ZEL_API ErrorCode TPwMeterCtrl_Read(DaqCtrlBaseImpl* control, int32_t count, PulseWidth* values);
@@ -280,7 +284,8 @@ ZEL_API ActiveSignal TAbsChannel_getLatchSigEdge(AbsChannelImpl* channel);
 ZEL_API ErrorCode TAbsChannel_setLatchSigEdge(AbsChannelImpl* channel, ActiveSignal edge);
 ZEL_API int32_t TAbsChannel_getLatchedValue(AbsChannelImpl* channel);
 
-// Two positions, each with an output that tells when it is reached.
+// Two positions, each with an output that tells when it is reached. A Lumo-327 watches one of them at a time:
+// enabling one turns the other off, with `Success`.
 ZEL_API int32_t TAbsChannel_getCompareValue0(AbsChannelImpl* channel);
 ZEL_API ErrorCode TAbsChannel_setCompareValue0(AbsChannelImpl* channel, int32_t value);
 ZEL_API ZelFlag TAbsChannel_getCompare0Enabled(AbsChannelImpl* channel);

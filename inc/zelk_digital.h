@@ -30,7 +30,8 @@ ZEL_API XArray* TDioCtrlBase_getPorts(DaqCtrlBaseImpl* control); // of `DioPortI
 ZEL_API ErrorCode TInstantDiCtrl_ReadAny(DaqCtrlBaseImpl* control, int32_t start, int32_t count,
                                          uint8_t* data);
 
-// `value` receives 0 or 1. A bit beyond 7 is taken modulo 8, with `WarningParamOutOfRange`.
+// `value` receives 0 or 1. A bit beyond 7 is taken modulo 8, with `WarningParamOutOfRange`. A port that
+// doesn't exist gets only that warning too, and leaves `value` as it was.
 ZEL_API ErrorCode TInstantDiCtrl_ReadBit(DaqCtrlBaseImpl* control, int32_t port, int32_t bit, uint8_t* value);
 
 // Of `NosFltChannelImpl`: the inputs that have a noise filter. Null where there are none.
@@ -89,7 +90,8 @@ ZEL_API ErrorCode TDiPmintPort_setPattern(DiPmintPortImpl* port, uint8_t pattern
 // ---------------------------------------------------------------------------------------------
 // Instant output
 
-// `count` ports from `start` on.
+// `count` ports from `start` on. For lines that are inputs it does nothing, with `Success`. The KL-258-BE,
+// KX-459-B and KX-438-B put what they have written in place of `data`.
 ZEL_API ErrorCode TInstantDoCtrl_WriteAny(DaqCtrlBaseImpl* control, int32_t start, int32_t count,
                                           uint8_t* data);
 
@@ -110,7 +112,8 @@ ZEL_API int32_t TDioPort_getPort(DioPortImpl* port);
 ZEL_API DioPortDir TDioPort_getDirection(DioPortImpl* port);
 ZEL_API ErrorCode TDioPort_setDirection(DioPortImpl* port, DioPortDir direction);
 
-// Of input controls alone: a set bit for each line that reads inverted, and a `DiOpenState`.
+// Of input controls alone: a set bit for each line that reads inverted, and a `DiOpenState`. Snapshots are
+// inverted on USB modules, not on cards.
 ZEL_API uint8_t TDioPort_getDiInversePort(DioPortImpl* port);
 ZEL_API ErrorCode TDioPort_setDiInversePort(DioPortImpl* port, uint8_t value);
 ZEL_API uint8_t TDioPort_getDiOpenState(DioPortImpl* port);
