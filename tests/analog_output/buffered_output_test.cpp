@@ -68,8 +68,9 @@ TEST(BufferedOutput, RatesBecomeTheWordsOfEachClock)
         {ProductKX655, 1e6, kOutOfRange, 500'000, 199},
         {ProductKL236, 3000, Success, 3000, 13'332},
         {ProductKL247B, 0, kOutOfRange, 0.05, 799'999'999},
-        {ProductKL258BE, 20e6, kOutOfRange, 10e6, 1},
-        {ProductKL258BE, HUGE_VAL, kOutOfRange, 10e6, 0},
+        {ProductKL236, 4e6, kOutOfRange, 1e6, 39},
+        {ProductKL258BE, 20e6, kOutOfRange, 10e6, 3},
+        {ProductKL258BE, HUGE_VAL, kOutOfRange, 10e6, 3},
         {ProductRV862, 250'000, kOutOfRange, 192'000, 0},
         {ProductRV862, 10, kOutOfRange, 14'660'156 * 75e6 / ldexp(4096, 28), 5},
         {ProductRV862, 8000, Success, 117'281'241 * 75e6 / ldexp(4096, 28), 4}, // just in the next band

@@ -24,8 +24,7 @@ constexpr OutputClock pciOutputClock(double highestRate)
             .lowest = 0.05,
             .highest = highestRate,
             .timeBase = 40e6,
-            .lessOne = true,
-            .overclocks = true};
+            .lessOne = true};
 }
 
 #endif

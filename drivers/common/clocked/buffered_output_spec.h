@@ -80,9 +80,8 @@ struct OutputClock {
     std::initializer_list<SignalDrop> sources;
     double lowest; // scans a second
     double highest;
-    double timeBase = 0;     // Hz
-    bool lessOne = false;    // the divider is sent less 1
-    bool overclocks = false; // the divider follows a rate above the highest, though that is the one told
+    double timeBase = 0;  // Hz
+    bool lessOne = false; // the divider is sent less 1
     RateTold told = RateTold::AsAsked;
 };
 

@@ -5,8 +5,7 @@
 double OutputModule::tuneClock(double asked, SettingsBlock& send) const
 {
     const OutputClock& clock = m_outputSpec.clock;
-    const double rate = clock.overclocks ? std::max(clock.lowest, asked) : limitRate(asked);
-    const uint32_t divider = std::max(1u, wholeDivider(timeBase() / rate));
+    const uint32_t divider = std::max(1u, wholeDivider(timeBase() / limitRate(asked)));
     send.set(m_outputSpec.settings.divider, divider - clock.lessOne);
     if (clock.told == RateTold::AsAsked) {
         return limitRate(asked);
