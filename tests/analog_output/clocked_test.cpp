@@ -168,6 +168,34 @@ TEST(ClockedOutput, AProgramThatRefillsTooLateIsTold)
     }
 }
 
+// The underrun is acknowledged only after the handler.
+TEST(ClockedOutput, ARingThatAnUnderrunHandlerBeginsAnewIsEmpty)
+{
+    constexpr ZelEventHandler kHandlers[] = {
+        [](void* control, void*, void*) {
+            TBufferedAoCtrl_Stop(static_cast<DaqCtrlBaseImpl*>(control), StopAtOnce);
+        },
+        [](void* control, void*, void*) {
+            TBufferedAoCtrl_Release(static_cast<DaqCtrlBaseImpl*>(control));
+            TBufferedAoCtrl_Prepare(static_cast<DaqCtrlBaseImpl*>(control));
+        },
+    };
+    for (const uint32_t product : kClockedProducts) {
+        for (const auto handler : kHandlers) {
+            Player player(product);
+            TDaqCtrlBase_addEventHandler(player.control, EvtBufferedAoUnderrun, handler, nullptr);
+            player.heard.listen(player.control, EvtBufferedAoStopped);
+            player.start(true);
+            player.clocked.play(kScans + 3);
+            player.heard.next(); // comes after the acknowledgement
+            int32_t room = 0;
+            int32_t offset = 0;
+            TBufferedAoCtrl_GetBufferStatus(player.control, &room, &offset);
+            EXPECT_EQ(room, int32_t(kScans * kChannels));
+        }
+    }
+}
+
 TEST(ClockedOutput, WaitsForItsTrigger)
 {
     const struct {

@@ -105,7 +105,10 @@ ErrorCode BufferedOutput::clearEvent(EventId id, const EventStatus& status)
         m_kernel.clearFlag(words + kTransmittedWord);
         return Success;
     case OutputEvent::Underrun:
-        m_kernel.setWord(m_spec.state.wrapped, 1); // what the ring holds counts as data for one more round
+        // What the ring holds counts as data for one more round, unless a handler has begun it anew.
+        if (RingPositions(m_kernel, m_spec.state).missed() != 0) {
+            m_kernel.setWord(m_spec.state.wrapped, 1);
+        }
         m_kernel.clearFlag(words + kUnderrunWord);
         return Success;
     case OutputEvent::CacheEmptied:
