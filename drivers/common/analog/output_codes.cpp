@@ -13,13 +13,13 @@ double roundingSlack(uint32_t highest)
     return highest * 1e-12;
 }
 
-// The map of a range: one code for all values up to a floor, then a straight line up to a ceiling.
+// The map of a range: one code for all values up to a floor, then a straight line up to the highest code.
 struct Ramp {
     double floor;
     uint32_t floorCode;
-    double ceiling;
     double offset;
     double slope;
+    double highest;
 };
 
 uint32_t wholeCode(double code, double highest)
@@ -34,15 +34,17 @@ std::optional<Ramp> asRamp(const ScaleMap& map, uint32_t highest)
         return std::nullopt;
     }
     const MapFuncPiece* const line = nextPiece(flat);
-    if (line->Degree != 1 || !(flat->UpperLimit < line->UpperLimit)) {
+    if (line->Degree != 1 || !(flat->UpperLimit < line->UpperLimit) || !(line->Coef[1] > 0)) {
         return std::nullopt;
     }
     const double slack = roundingSlack(highest);
+    const double offset = line->Coef[0] + slack;
+    const double atCeiling = offset + line->Coef[1] * line->UpperLimit;
     return Ramp{.floor = flat->UpperLimit,
                 .floorCode = wholeCode(flat->Coef[0] + slack, highest),
-                .ceiling = line->UpperLimit,
-                .offset = line->Coef[0] + slack,
-                .slope = line->Coef[1]};
+                .offset = offset,
+                .slope = line->Coef[1],
+                .highest = std::clamp<double>(atCeiling, 0, highest)};
 }
 
 // Every `step`th value.
@@ -58,7 +60,7 @@ void scaleChannel(const ScaleMap& map, const double* values, uint32_t* codes, si
     }
     for (size_t i = 0; i < count; i += step) {
         const double value = values[i];
-        const uint32_t code = wholeCode(ramp->offset + ramp->slope * std::min(value, ramp->ceiling), highest);
+        const uint32_t code = wholeCode(ramp->offset + ramp->slope * value, ramp->highest);
         codes[i] = (value <= ramp->floor ? ramp->floorCode : code) << shift;
     }
 }
