@@ -46,7 +46,7 @@ constexpr CounterSpec kCounters = {
                .codes = 4,
                .announced = 4,
                .scale = &kDigitalBlockTimes,
-               .corrections = {25e-6, 105}},
+               .correctsCaller = true},
 };
 
 class Hz730Counters : public CounterModule {

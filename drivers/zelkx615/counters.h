@@ -92,7 +92,7 @@ constexpr CounterSpec kCounters = {
                .codes = 4,
                .announced = 4,
                .scale = &kDigitalBlockTimes,
-               .corrections = {0.00128, 1.31}},
+               .correctsCaller = true},
     .events = {0x4CC, kCounterEvents},
 };
 

@@ -173,8 +173,8 @@ ErrorCode CounterModule::writeFilterTime(const PropertyAccess& access)
         return result;
     }
     const auto [code, verdict] = filter.scale->choose(time);
-    if (const auto [shortest, longest] = filter.corrections; verdict != Success && longest != 0) {
-        correctCaller(access, 0, time > longest ? longest : shortest);
+    if (filter.correctsCaller && verdict != Success) {
+        correctCaller(access, 0, filter.scale->limit(time));
     }
     Words codes = {};
     std::fill_n(codes.begin(), std::min(filter.codes, filter.announced), code);

@@ -22,13 +22,8 @@ struct CounterFilterSpec {
     uint32_t codeSize = sizeof(uint32_t); // or one byte
     uint32_t announced = 0;               // the count that the request for the time names
     const BlockTimeScale* scale = nullptr;
-    bool readsBytes = false; // a short buffer gets the bytes that fit, not just whole times
-
-    // What replaces a time beyond the scale in the caller's buffer
-    struct {
-        double shortest = 0;
-        double longest = 0;
-    } corrections = {};
+    bool readsBytes = false;     // a short buffer gets the bytes that fit, not just whole times
+    bool correctsCaller = false; // whose buffer gets the scale's end in place of a time beyond that
 };
 
 // A device leaves out the fields for what it does not have.

@@ -13,6 +13,12 @@ constexpr double kBetweenFourTimes[] = {0.00512, 0.08704, 0.73692};
 
 } // namespace
 
+double BlockTimeScale::limit(double time) const
+{
+    const auto [code, answer] = choose(time);
+    return answer == Success ? time : timeOf(code);
+}
+
 BlockTimeScale::Choice EvenTimes::choose(double time) const
 {
     const double code = std::trunc(time * 1000 + 0.5);

@@ -14,6 +14,8 @@ public:
 
     virtual Choice choose(double time) const = 0;
     virtual double timeOf(uint32_t code) const = 0;
+    // The time, or the end of the scale when it lies beyond.
+    virtual double limit(double time) const;
 
 protected:
     ~BlockTimeScale() = default;
@@ -57,7 +59,7 @@ public:
 
     Choice choose(double time) const override;
     double timeOf(uint32_t code) const override;
-    double limit(double time) const; // to the ends of the scale
+    double limit(double time) const override;
 
 private:
     Sheet m_sheet;
