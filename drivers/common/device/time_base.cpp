@@ -13,10 +13,12 @@ double TimeBaseSpec::frequencyIn(const DaqKernStub& kernel) const
     return frequencyAt ? kernel.read<double>(frequencyAt) : frequency;
 }
 
+// A stamp can be a little older than the origin.
 double TimeBaseSpec::hostTimeOf(uint64_t ticks, const DaqKernStub& kernel) const
 {
     const double perSecond = frequencyIn(kernel);
-    const double sinceOrigin = perSecond > 0 ? double(ticks - kernel.read<uint64_t>(origin)) / perSecond : 0;
+    const auto fromOrigin = int64_t(ticks - kernel.read<uint64_t>(origin));
+    const double sinceOrigin = perSecond > 0 ? double(fromOrigin) / perSecond : 0;
     return double(kernel.read<uint64_t>(hostTime)) / kMicroseconds + sinceOrigin;
 }
 
