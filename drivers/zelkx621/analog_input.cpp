@@ -151,7 +151,7 @@ ErrorCode Kx621Inputs::writeReadRate(const PropertyAccess& access)
 RingProgress::Unread CountedRing::unread() const
 {
     const uint32_t available = std::min(m_kernel.read<uint32_t>(kAvailable), length());
-    return {uint32_t(std::min<uint64_t>(available, unreadInRecords())), current().offset};
+    return {uint32_t(std::min<uint64_t>(available, allUnread())), current().offset};
 }
 
 // A record can also end after its last sample was read.
@@ -164,17 +164,8 @@ RingProgress::Read CountedRing::read(uint32_t wanted) const
     return {count, now.offset, marked || (endCount != 0 && now.read + count >= endCount)};
 }
 
-void CountedRing::take(uint32_t count)
+void CountedRing::advance(Record& record, uint64_t count)
 {
-    RecordRing::take(count);
-    m_kernel.lowerCounter(kAvailable, count);
-}
-
-uint64_t CountedRing::skipLost()
-{
-    const uint64_t lost = RecordRing::skipLost();
-    if (lost != 0) {
-        m_kernel.lowerCounter(kAvailable, uint32_t(lost));
-    }
-    return lost;
+    RecordRing::advance(record, count);
+    m_kernel.lowerCounter(kAvailable, uint32_t(count));
 }

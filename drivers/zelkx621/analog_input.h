@@ -84,8 +84,9 @@ public:
     Unread unread() const override;
     Unread unreadAtStop() const override { return unread(); }
     Read read(uint32_t wanted) const override;
-    void take(uint32_t count) override;
-    uint64_t skipLost() override;
+
+private:
+    void advance(Record& record, uint64_t count) override;
 };
 
 constexpr BufferedInputSpec kClockedInputs = {

@@ -13,7 +13,6 @@ public:
     Unread unreadAtStop() const override;
     void completeStatus(EventStatus& status) const override;
     void take(uint32_t count) override;
-    uint64_t skipLost() override { return 0; } // nothing is written over
     ErrorCode recordProblem() const override;
     double startTime() const override;
 
@@ -21,6 +20,7 @@ public:
     uint32_t copyMarks(uint32_t samples, std::span<DataMark> marks) const override;
 
 private:
+    uint64_t lost() const override { return 0; } // nothing is written over
     bool isActive(const Record& record) const;
     bool stopsByTrigger() const;
     uint32_t markCount(uint32_t samples) const; // among the next ones

@@ -385,7 +385,9 @@ void ClockedInput::transfer()
             stop();
         }
     }
-    publish();
+    if (!tellsWholeSections) {
+        publish();
+    }
 }
 
 void ClockedInput::takeScan()

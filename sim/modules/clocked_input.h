@@ -36,6 +36,8 @@ public:
 
     // Longer rings are refused.
     uint32_t longestRing = 1u << 26; // samples
+    // A driver hears of new samples only when a section is complete, not with each `acquire`.
+    bool tellsWholeSections = false;
 
     void powerUp() override;
     void powerDown() override;

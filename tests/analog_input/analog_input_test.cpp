@@ -312,11 +312,10 @@ TEST_P(AnalogInputs, StopAfterTheLastSection)
 TEST_P(AnalogInputs, GoOnAfterAnOverrun)
 {
     const struct {
-        uint32_t scans; // the ring holds 1100
+        uint32_t scans; // the ring holds 1100, and the card may be writing over 100 of them
         bool heard;
         uint32_t sectionCount = 0;
     } cases[] = {{1600, true}, {1600, false}, {2300, false}, {3500, true}, {3900, false}, {2500, false, 3}};
-    const bool hasRecords = simulated().model().clocked.record.table != 0;
     const uint32_t atATime = simulated().model().clocked.unit != 0 ? 600 : 999; // whole sections, or any
     mixRanges();
     connectWaves();
@@ -336,7 +335,7 @@ TEST_P(AnalogInputs, GoOnAfterAnOverrun)
             m_inputs.EventClearFlag(EvtBufferedAiOverrun, status);
         }
         if (losesSamples()) {
-            m_taken = 2 * row.scans - (hasRecords ? m_ringLength : unread());
+            m_taken = 2 * (row.scans - 1000);
         }
         takeAll(atATime);
         EXPECT_EQ(m_taken, 2 * row.scans);
@@ -344,6 +343,63 @@ TEST_P(AnalogInputs, GoOnAfterAnOverrun)
         simulated().clocked.acquire(1000);
         takeAll(atATime);
         EXPECT_EQ(m_taken, 2 * (row.scans + 1000));
+        m_inputs.BfdAiStop();
+    }
+}
+
+// It tells of a section when that is complete, and has written over old samples by then.
+TEST_P(AnalogInputs, GiveNothingThatTheCardMayBeWritingOver)
+{
+    const struct {
+        uint32_t ring; // scans
+        uint32_t scans;
+        uint32_t lost;
+        uint32_t sectionCount = 0;
+        uint32_t cycles = 1;
+        bool stillRuns = false; // the state follows the last sample
+    } cases[] = {
+        {1100, 1040, 0},              // the section under way still has room
+        {1100, 1100, 100},            // the next one has begun
+        {1100, 1140, 100},            //
+        {1100, 1640, 600},            // a real overrun
+        {200, 100, 0},                // a ring of two sections
+        {200, 199, 0},                //
+        {100, 100, 0},                // and of one
+        {100, 140, 0},                //
+        {1100, 1100, 0, 11},          // a finite run
+        {1100, 1100, 0, 11, 1, true}, //
+        {1200, 1200, 0, 6, 2, true},  //
+    };
+    if (!losesSamples()) {
+        return;
+    }
+    mixRanges();
+    connectWaves();
+    simulated().clocked.tellsWholeSections = true;
+    HANDLE overrun = nullptr;
+    ASSERT_EQ(m_inputs.EventGetHandle(EvtBufferedAiOverrun, overrun), Success);
+    for (const auto& row : cases) {
+        SCOPED_TRACE(testing::Message() << row.scans << " in " << row.ring);
+        setScan(100, row.sectionCount, row.cycles);
+        if (row.cycles != 1 && list<uint32_t>(CFG_RecordCycles) != std::vector{row.cycles}) {
+            continue;
+        }
+        start(2 * row.ring);
+        ResetEvent(overrun);
+        simulated().clocked.acquire(row.scans);
+        if (row.stillRuns) {
+            m_card.block.set(simulated().model().clocked.state, Running);
+        }
+        m_taken = 2 * row.lost;
+        EXPECT_EQ(unread(), 2 * (row.scans / 100 * 100 - row.lost));
+        takeAll(2 * row.ring);
+        EXPECT_EQ(m_taken, 2 * (row.scans / 100 * 100));
+        EXPECT_EQ(WaitForMultipleObjects(1, &overrun, false, 0) == 0, row.lost != 0);
+        if (row.sectionCount == 0) {
+            simulated().clocked.acquire(100);
+            takeAll(2 * row.ring);
+            EXPECT_EQ(m_taken, 2 * ((row.scans + 100) / 100 * 100));
+        }
         m_inputs.BfdAiStop();
     }
 }

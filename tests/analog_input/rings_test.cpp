@@ -30,6 +30,15 @@ struct Acquisition : OpenInputs {
         return {result, count};
     }
 
+    double startTime()
+    {
+        uint32_t count = 1;
+        uint32_t sample;
+        double time = 0;
+        m_inputs.BfdAiGetData(count, &sample, nullptr, &time, nullptr, nullptr);
+        return time;
+    }
+
     const sim::ClockedInputModel& m_model = simulated().model().clocked;
     sim::Memory& m_block = m_card.block;
 };
@@ -52,6 +61,33 @@ TEST(Rings, CountsOf32BitsStartAgain)
     card.m_block.set(card.m_model.record.table + card.m_model.record.read, uint32_t(-100));
     card.m_block.set(card.m_model.record.table + card.m_model.record.written, 200u);
     EXPECT_EQ(card.unread(), 300u);
+}
+
+TEST(Rings, TheTimeGoesOnWhenACountStartsAgain)
+{
+    for (uint32_t product : {ProductKX621, ProductKX634}) {
+        Acquisition card(product, 100);
+        const uint32_t record = card.m_model.record.table;
+        card.m_block.set(record + card.m_model.record.read, uint32_t(-50));
+        card.m_block.set(record + card.m_model.record.written, 50u);
+        const double before = card.startTime();
+        card.acknowledge(100);
+        card.simulated().clocked.acquire(100);
+        const double rate = card.get<double>(CFG_ConvertClockRatePerChannel);
+        EXPECT_NEAR(card.startTime(), before + 100 / rate, 1e-5) << card.m_card.product.name;
+    }
+}
+
+// The card takes its stamp before the kernel driver has read the counter for the origin.
+TEST(Rings, ATimeStampCanBeOlderThanTheOrigin)
+{
+    for (uint32_t product : {ProductKX621, ProductKX606A, ProductKX648, ProductNM527}) {
+        Acquisition card(product, 100);
+        const double before = card.startTime();
+        const uint32_t origin = card.m_card.family.time.originTicks;
+        card.m_block.set(origin, card.m_block.get<uint64_t>(origin) + 10);
+        EXPECT_NEAR(card.startTime(), before, 1e-5) << card.m_card.product.name;
+    }
 }
 
 // The flags that let a client go on to the next record, and those that do not.

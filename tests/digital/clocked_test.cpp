@@ -182,7 +182,15 @@ TEST(ClockedInputPorts, GoOnWithTheOldestBytesAfterAnOverrun)
         const std::vector<BfdDiEventArgs> overruns = heard.take(1);
         ASSERT_EQ(overruns.size(), 1u);
         EXPECT_EQ(overruns[0].Count, 200);
-        EXPECT_EQ(run.take(4000), scansOf(100, 2000, run.ports));
+        EXPECT_EQ(run.take(3800), scansOf(200, 1900, run.ports)); // the card may be writing over the others
+
+        // The ring is full again, and the card does not tell of the scans that it writes over.
+        run.clocked.tellsWholeSections = true;
+        run.clocked.acquire(2030);
+        EXPECT_EQ(run.take(3800), scansOf(2200, 1900, run.ports));
+        const std::vector<BfdDiEventArgs> silent = heard.take(1);
+        ASSERT_EQ(silent.size(), 1u);
+        EXPECT_EQ(silent[0].Count, 200);
     }
 }
 
@@ -264,6 +272,24 @@ TEST(ClockedInputPorts, EndAtTheLimitOfTheKernelDriver)
         run.card.block.set<uint64_t>(limitAt, 500);
         EXPECT_EQ(run.take(100), scansOf(0, 50, run.ports));
         EXPECT_EQ(run.take(1000, WarningFuncStopped), scansOf(50, 200, run.ports));
+    }
+}
+
+// The card may write more than it shall, though the ring is no longer.
+TEST(ClockedInputPorts, KeepTheirRecordWhenTheCardCountsBeyondTheLimit)
+{
+    const struct {
+        uint32_t product;
+        uint32_t limit; // fields of the shared block
+        uint32_t written;
+    } cases[] = {{ProductKL236, 0x62C4, 0x62D4}, {ProductKL258BE, 0x220, 0x230}};
+    for (const auto& row : cases) {
+        Acquisition run(row.product, 3);
+        ASSERT_EQ(TBufferedDiCtrl_Start(run.control), Success);
+        run.clocked.acquire(300);
+        run.card.block.set<uint64_t>(row.limit, 600);
+        run.card.block.set<uint64_t>(row.written, 640);
+        EXPECT_EQ(run.take(1000, WarningFuncStopped), scansOf(0, 300, run.ports));
     }
 }
 
@@ -364,6 +390,30 @@ TEST(ClockedOutputPorts, GoRoundTheRingWithoutLosingAByte)
         EXPECT_EQ(heard.take(1).size(), 1u);
         EXPECT_EQ(TBufferedDoCtrl_Stop(run.control, StopAtOnce), Success);
         EXPECT_EQ(TDaqCtrlBase_getState(run.control), Stopped);
+    }
+}
+
+TEST(ClockedOutputPorts, HaveRoomWhenAnUnderrunHandlerHasStoppedThem)
+{
+    const auto stop = [](void* control, void*, void*) {
+        TBufferedDoCtrl_Stop(static_cast<DaqCtrlBaseImpl*>(control), StopAtOnce);
+    };
+    for (const uint32_t product : kWithOutput) {
+        HeardEvents<BfdDoEventArgs> heard;
+        Playback run(product, 0);
+        SCOPED_TRACE(run.card.product.name);
+        TDaqCtrlBase_addEventHandler(run.control, EvtBufferedDoUnderrun, stop, nullptr);
+        heard.listen(run.control, EvtBufferedDoStopped);
+        ASSERT_EQ(TBufferedDoCtrl_Prepare(run.control), Success);
+        const int32_t ring = TBufferedDoCtrl_getBufferCapacity(run.control);
+        run.give(0, uint64_t(ring / 2));
+        ASSERT_EQ(TBufferedDoCtrl_Start(run.control), Success);
+        run.clocked.play(uint64_t(ring / 2 + 3));
+        heard.next(); // comes after the acknowledgement
+        int32_t room = 0;
+        int32_t offset = 0;
+        TBufferedDoCtrl_GetBufferStatus(run.control, &room, &offset);
+        EXPECT_EQ(room, ring);
     }
 }
 

@@ -79,7 +79,7 @@ ErrorCode AiModule::readChannels(uint32_t start, uint32_t count, void* raw, doub
 ErrorCode AiModule::beforeStart(RunMode&)
 {
     followRanges(allChannelsFrom(0));
-    return Success;
+    return m_buffered.followPairs();
 }
 
 ErrorCode AiModule::fetch(const ChannelList& scan, void* samples)

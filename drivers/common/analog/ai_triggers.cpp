@@ -73,6 +73,7 @@ CodeScale AiModule::hysteresisScale(SignalDrop source) const
 
 ErrorCode AiModule::completeSettings(InputSettings& send) const
 {
+    m_buffered.completeMask(send);
     for (uint32_t trigger : m_bufferedSpec.settings.triggers) {
         if (trigger != 0) {
             const auto source = send.get<SignalDrop>(trigger + TriggerSourceAt);

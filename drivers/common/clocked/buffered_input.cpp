@@ -166,13 +166,6 @@ ErrorCode BufferedInput::start()
     if (state() != Prepared && state() != Stopped) {
         return ErrorFuncNotInited;
     }
-    // Differential pairs that were made since the preparation can leave the card with fewer channels than its
-    // clock was set for.
-    if (scanInForce().count < settingsInForce().get(m_spec.settings.scanCount)) {
-        if (ErrorCode result = send(m_progress->length())) {
-            return result;
-        }
-    }
     // Until a stop trigger comes, the card goes round also when the sections are counted.
     const bool endless = m_settings.get(m_spec.settings.sectionCount) == 0 ||
                          hasStopTrigger(settingsInForce(), m_spec.settings);
@@ -184,7 +177,7 @@ ErrorCode BufferedInput::start()
         return ErrorDeviceIoTimeOut;
     }
     m_scan = scanInForce(); // settings and differential pairs may have changed since the preparation
-    m_progress->restart();
+    m_progress->restart(mode);
     return Success;
 }
 
@@ -312,7 +305,7 @@ ErrorCode BufferedInput::eventStatus(EventId id, EventStatus& status) const
         // The state first: the counts are final when it says that the acquisition has stopped.
         status.AiDataReady.Stopped = state() == Stopped;
         const RingProgress::Unread unread =
-            eventOf(id) == DataReady ? m_progress->unread() : m_progress->unreadAtStop();
+            m_progress->intact(eventOf(id) == DataReady ? m_progress->unread() : m_progress->unreadAtStop());
         status.AiDataReady.DataCount = unread.count;
         status.AiDataReady.DataOffset = unread.offset;
         m_progress->completeStatus(status);

@@ -42,6 +42,11 @@ public:
     const InputSettings& settings() const { return m_settings; }
     InputSettings settingsInForce() const { return m_progress->settingsInForce(); }
 
+    // For analog inputs. Differential pairs can leave fewer channels enabled than are scanned, and, when they
+    // are made after the preparation, the card with fewer than its clock was set for.
+    void completeMask(InputSettings& send) const;
+    ErrorCode followPairs();
+
     // Answers `ErrorPropNotSpted` when the property is not one of clocked acquisition.
     ErrorCode property(const PropertyAccess& access);
 

@@ -144,12 +144,8 @@ ErrorCode BufferedInput::send(uint32_t sampleCount)
     }
     send.set(at.sampleCount, sampleCount);
 
-    const uint32_t scanned = scanCounts().scanned;
     send.set(at.scanStart, scanStart());
-    send.set(at.scanCount, scanned);
-    if (at.enabledChannels != 0 && enabledChannels(send).count < scanned) {
-        send.set(at.enabledChannels, rowMask());
-    }
+    send.set(at.scanCount, scanCounts().scanned);
 
     double rate = m_settings.get<double>(at.rate);
     adjustRate(rate, send);
@@ -196,12 +192,8 @@ ErrorCode BufferedInput::adjustDelay(uint32_t& delay) const
 
 uint32_t BufferedInput::sectionLength() const
 {
-    constexpr uint32_t kStep = 4;
     const uint32_t asked = m_settings.get(m_spec.settings.sectionLength);
-    if (m_spec.settings.askedSectionLength == 0) {
-        return asked;
-    }
-    return uint32_t(std::min<uint64_t>(uint64_t(asked) + kStep - 1, UINT32_MAX)) / kStep * kStep;
+    return m_spec.settings.askedSectionLength != 0 ? inFours(asked) : asked;
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -225,11 +217,21 @@ ScanCounts BufferedInput::scanCounts() const
 // Of all channels in a row from the start on.
 uint32_t BufferedInput::rowMask() const
 {
+    uint32_t count = m_settings.get(m_spec.settings.scanCount);
+    m_module.adjustScanCount(m_settings.get(m_spec.settings.scanStart), count);
     uint32_t mask = 0;
-    for (uint32_t channel : m_module.channelsFrom(scanStart(), scanCounts().scanned)) {
+    for (uint32_t channel : m_module.channelsFrom(scanStart(), count)) {
         mask |= m_module.bitsOf(channel);
     }
     return mask;
+}
+
+void BufferedInput::completeMask(InputSettings& send) const
+{
+    const InputSettingsLayout& at = m_spec.settings;
+    if (at.enabledChannels != 0 && enabledChannels(send).count < send.get(at.scanCount)) {
+        send.set(at.enabledChannels, rowMask());
+    }
 }
 
 // In the order in which they are scanned: from the start on.
@@ -253,4 +255,10 @@ ChannelList BufferedInput::scanInForce() const
     ChannelList scan = enabledChannels(settings);
     scan.count = std::min(scan.count, settings.get(m_spec.settings.scanCount));
     return scan.count != 0 ? scan : m_module.channelsFrom(settings.get(m_spec.settings.scanStart), 1);
+}
+
+ErrorCode BufferedInput::followPairs()
+{
+    const uint32_t scanned = settingsInForce().get(m_spec.settings.scanCount);
+    return scanInForce().count < scanned ? send(m_progress->length()) : Success;
 }

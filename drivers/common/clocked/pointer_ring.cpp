@@ -1,30 +1,52 @@
 #include "drivers/common/clocked/pointer_ring.h"
 
+#include <math.h>
+
+#include <algorithm>
+
 namespace {
 
 constexpr double kMicroseconds = 1e6;
 
 } // namespace
 
+// The rounds of the ring that the kernel driver has begun since the client's. That these are more than one,
+// only its report of an overrun tells.
+uint64_t PointerRing::roundsAhead() const
+{
+    const uint64_t ringLength = length();
+    if (m_kernel.read<uint32_t>(m_ring.wrapped) == 0) {
+        return 0;
+    }
+    if (!overrunReported() || ringLength == 0) {
+        return 1;
+    }
+    const uint64_t written = m_kernel.read<uint32_t>(m_ring.written);
+    const uint64_t taken = m_kernel.read<uint32_t>(m_ring.taken);
+    const double ahead = double(ringLength) + overrunCount() + double(taken) - double(written);
+    return std::max<uint64_t>(1, uint64_t(llround(ahead / double(ringLength))));
+}
+
 // The kernel driver moves its position before it says that it has wrapped, so we read them the other way
 // round: a position from before the ring's end would else make the whole ring look new.
-RingProgress::Unread PointerRing::unread() const
+uint64_t PointerRing::allUnread() const
 {
     const bool running = m_kernel.read<uint32_t>(m_spec.state.state) == Running;
-    const bool wrapped = m_kernel.read<uint32_t>(m_ring.wrapped) != 0;
+    const uint64_t ahead = roundsAhead() * length();
     const uint32_t written = m_kernel.read<uint32_t>(m_ring.written);
     const uint32_t taken = m_kernel.read<uint32_t>(m_ring.taken);
-    if (wrapped) {
-        return {taken < written ? written - taken : written + length() - taken, taken};
-    }
-    const uint32_t count = written - std::min(written, taken);
-    if (!running || !m_mostWritten) {
-        return {count, taken};
+    const uint64_t count = ahead + written - std::min<uint64_t>(ahead + written, taken);
+    if (ahead != 0 || !running || !m_mostWritten) {
+        return count;
     }
     // In between, the ring looks empty. What the client has heard of is still there, and it may take that.
-    const uint64_t read = samplesRead();
-    m_mostWritten = std::max(*m_mostWritten, read + count);
-    return {uint32_t(*m_mostWritten - read), taken};
+    m_mostWritten = std::max(*m_mostWritten, m_passed + count);
+    return *m_mostWritten - m_passed;
+}
+
+RingProgress::Unread PointerRing::unread() const
+{
+    return {uint32_t(std::min<uint64_t>(allUnread(), length())), m_kernel.read<uint32_t>(m_ring.taken)};
 }
 
 RingProgress::Read PointerRing::read(uint32_t wanted) const
@@ -36,61 +58,30 @@ RingProgress::Read PointerRing::read(uint32_t wanted) const
 // A client may take samples that a card does not report yet.
 void PointerRing::take(uint32_t count)
 {
-    const Unread now = PointerRing::unread();
-    const uint32_t ringLength = length();
-    uint32_t taken = now.offset + std::min(count, now.count);
-    if (ringLength != 0 && taken >= ringLength) {
-        taken %= ringLength;
-        m_kernel.clearFlag(m_ring.wrapped);
-        passRounds(1);
-    }
-    m_kernel.store(m_ring.taken, taken);
+    pass(std::min(count, PointerRing::unread().count));
 }
 
-// The client keeps its position and goes on in the newest round that has come past it. That the kernel driver
-// is more than one round ahead, only its report of the overrun tells.
-uint64_t PointerRing::skipLost()
+void PointerRing::pass(uint64_t samples)
 {
-    const uint32_t overrunPending = m_spec.state.events + sizeof(uint32_t);
-    const bool reported = m_kernel.read<uint32_t>(overrunPending) != 0;
-    const uint64_t lost = reported ? overrunCount() : 0;
-    if (reported) {
-        m_kernel.clearFlag(overrunPending);
-    }
     const uint64_t ringLength = length();
-    if (m_kernel.read<uint32_t>(m_ring.wrapped) == 0 || ringLength == 0) {
-        return 0;
+    if (ringLength == 0) {
+        return;
     }
-    const uint32_t written = m_kernel.read<uint32_t>(m_ring.written);
-    const uint32_t taken = m_kernel.read<uint32_t>(m_ring.taken);
-    const uint64_t behind = ringLength + lost + taken;
-    uint64_t rounds = std::max<uint64_t>(1, (behind - std::min<uint64_t>(behind, written)) / ringLength);
-    if (taken < written) {
-        m_kernel.clearFlag(m_ring.wrapped);
-    } else {
-        rounds--; // the samples from here on are still those of the round before
+    const uint64_t taken = m_kernel.read<uint32_t>(m_ring.taken) + samples;
+    if (const uint64_t rounds = taken / ringLength; rounds != 0) {
+        if (rounds >= roundsAhead()) {
+            m_kernel.clearFlag(m_ring.wrapped);
+        }
+        postponeRoundStart(double(rounds * ringLength) / (channelCount() * rate()));
     }
-    if (rounds != 0) {
-        passRounds(rounds);
-    }
-    return rounds * ringLength;
+    m_kernel.store(m_ring.taken, uint32_t(taken % ringLength));
+    m_passed += samples;
 }
 
-void PointerRing::restart()
+void PointerRing::restart(RunMode mode)
 {
-    m_rounds = 0;
+    RingProgress::restart(mode);
     m_mostWritten = 0;
-}
-
-void PointerRing::passRounds(uint64_t rounds)
-{
-    m_rounds += rounds;
-    postponeRoundStart(double(rounds) * length() / (channelCount() * rate()));
-}
-
-uint64_t PointerRing::samplesRead() const
-{
-    return m_rounds * length() + m_kernel.read<uint32_t>(m_ring.taken);
 }
 
 double PointerRing::startTime() const

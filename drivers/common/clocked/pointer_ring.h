@@ -22,9 +22,8 @@ public:
     Unread unread() const override;
     Read read(uint32_t wanted) const override;
     void take(uint32_t count) override;
-    uint64_t skipLost() override;
-    void restart() override;
-    uint64_t samplesRead() const override;
+    void restart(RunMode mode) override;
+    uint64_t samplesRead() const override { return m_passed; }
     double startTime() const override;
 
 protected:
@@ -35,9 +34,10 @@ protected:
     const PointerRingLayout& m_ring;
 
 private:
-    void passRounds(uint64_t rounds);
+    uint64_t allUnread() const override;
+    void pass(uint64_t samples) override;
+    uint64_t roundsAhead() const;
 
-    uint64_t m_rounds = 0; // that the client has behind it
     // Samples of the run that the kernel driver has told of; none for those who only watch another's run.
     mutable std::optional<uint64_t> m_mostWritten;
 };

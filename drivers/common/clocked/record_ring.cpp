@@ -23,6 +23,13 @@ RecordRing::Record RecordRing::record(uint32_t index) const
     return record;
 }
 
+RecordRing::Record RecordRing::current() const
+{
+    Record now = record(index(m_ring.current));
+    now.read += m_countBase;
+    return now;
+}
+
 // ---------------------------------------------------------------------------------------------
 // What there is to read
 
@@ -54,11 +61,11 @@ uint32_t RecordRing::unreadUpToPosition(uint32_t offset) const
 {
     const uint32_t position = m_kernel.read<uint32_t>(m_ring.position);
     const uint32_t distance = position > offset ? position - offset : position + length() - offset;
-    return uint32_t(std::min<uint64_t>(distance, unreadInRecords()));
+    return uint32_t(std::min<uint64_t>(distance, allUnread()));
 }
 
 // From the client's record to the one that grows.
-uint64_t RecordRing::unreadInRecords() const
+uint64_t RecordRing::allUnread() const
 {
     const uint32_t growing = growingIndex();
     uint64_t unread = 0;
@@ -124,17 +131,10 @@ void RecordRing::take(uint32_t count)
     }
 }
 
-// The records lie one behind the other in the ring, so a later one writes over those before it. Whole scans
-// are skipped: a client finds each channel where it expects it.
-uint64_t RecordRing::skipLost()
+// The records lie one behind the other in the ring, so a later one writes over those before it.
+void RecordRing::pass(uint64_t samples)
 {
-    const uint64_t unread = unreadInRecords();
-    if (length() == 0 || unread <= length()) {
-        return 0;
-    }
-    const uint32_t scan = channelCount();
-    const uint64_t lost = (unread - length() + scan - 1) / scan * scan;
-    for (uint64_t left = lost; left != 0; leaveRecord()) {
+    for (uint64_t left = samples; left != 0; leaveRecord()) {
         Record now = current();
         const uint64_t part = std::min(left, now.unread);
         advance(now, part);
@@ -143,7 +143,6 @@ uint64_t RecordRing::skipLost()
             break;
         }
     }
-    return lost;
 }
 
 void RecordRing::advance(Record& record, uint64_t count)
@@ -157,4 +156,18 @@ void RecordRing::advance(Record& record, uint64_t count)
     record.offset = uint32_t((record.offset + count) % ringLength);
     m_kernel.store(record.address + m_layout.offset, record.offset);
     m_kernel.store(record.address + m_layout.read, &record.read, m_layout.countSize);
+    m_countBase = m_layout.countSize == sizeof(uint32_t) ? record.read & ~uint64_t(UINT32_MAX) : 0;
+    m_passed += count;
+}
+
+void RecordRing::leaveRecord()
+{
+    m_kernel.store(m_ring.current, next(index(m_ring.current)));
+    m_countBase = 0;
+}
+
+void RecordRing::restart(RunMode mode)
+{
+    RingProgress::restart(mode);
+    m_countBase = 0;
 }

@@ -53,7 +53,7 @@ public:
     void completeStatus(EventStatus& status) const override;
     Read read(uint32_t wanted) const override; // stays within one record
     void take(uint32_t count) override;
-    uint64_t skipLost() override;
+    void restart(RunMode mode) override;
     uint64_t samplesRead() const override { return current().read; }
     double startTime() const override;
 
@@ -69,12 +69,13 @@ protected:
     uint32_t index(uint32_t field) const { return m_kernel.read<uint32_t>(field) % m_ring.entries; }
     uint32_t next(uint32_t index) const { return (index + 1) % m_ring.entries; }
     Record record(uint32_t index) const;
-    Record current() const { return record(index(m_ring.current)); }
-    uint64_t unreadInRecords() const;
+    Record current() const;
+    uint64_t allUnread() const override;
+    void pass(uint64_t samples) override;
 
-    // The client has read so many samples of the record, or is done with it.
-    void advance(Record& record, uint64_t count);
-    void leaveRecord() { m_kernel.store(m_ring.current, next(index(m_ring.current))); }
+    // The client has read so many samples of its record, or is done with it.
+    virtual void advance(Record& record, uint64_t count);
+    void leaveRecord();
 
     const RecordRingLayout& m_ring;
     const RecordLayout& m_layout;
@@ -85,6 +86,9 @@ private:
     uint32_t growingIndex() const { return index(m_ring.last != 0 ? m_ring.last : m_ring.recordCount); }
     uint64_t ready(const Record& record) const;
     bool isHeld(const Record& record) const;
+
+    uint64_t m_countBase =
+        0; // what a count of 32 bits has lost in the client's record by starting again at 0
 };
 
 #endif

@@ -1,5 +1,7 @@
 #include "drivers/common/clocked/ring_progress.h"
 
+#include <algorithm>
+
 InputSettings RingProgress::settingsInForce() const
 {
     InputSettings settings;
@@ -9,11 +11,80 @@ InputSettings RingProgress::settingsInForce() const
 
 uint32_t RingProgress::channelCount() const
 {
-    return std::max(1u, m_kernel.read<uint32_t>(m_spec.state.settings + m_spec.settings.scanCount));
+    return std::max(1u, setting(m_spec.settings.scanCount));
 }
 
 double RingProgress::rate() const
 {
     constexpr double kSlowest = 1e-4; // slower than any card
     return std::max(kSlowest, m_kernel.read<double>(m_spec.state.settings + m_spec.settings.rate));
+}
+
+// ---------------------------------------------------------------------------------------------
+// Overruns
+
+void RingProgress::restart(RunMode mode)
+{
+    const InputSettingsLayout& at = m_spec.settings;
+    const uint64_t ringLength = length();
+    m_passed = 0;
+    m_section = std::max<uint64_t>(1, uint64_t(channelCount()) * setting(at.sectionLength));
+    const uint64_t record = boundedProduct(m_section, setting(at.sectionCount));
+    const uint64_t whole = record != 0 && record <= ringLength ? record : m_section;
+    m_spare = ringLength - std::min(ringLength, whole);
+    const uint32_t cycles = m_spec.oneCycle ? 1 : setting(at.cycles);
+    m_samplesOfRun = mode == RunMode::Finite && cycles != 0 ? boundedProduct(record, cycles) : UINT64_MAX;
+}
+
+// It tells of them when a section is complete, at the latest. However short the ring is, a program can read
+// whole sections, or records, as they come.
+uint64_t RingProgress::untold(uint64_t unread) const
+{
+    if (m_kernel.read<uint32_t>(m_spec.state.state) == Stopped) {
+        return 0;
+    }
+    const uint64_t told = m_passed + unread;
+    const uint64_t toCome = m_samplesOfRun - std::min(told, m_samplesOfRun);
+    return std::min({m_section - told % m_section, toCome, m_spare});
+}
+
+uint64_t RingProgress::lost() const
+{
+    const uint64_t unread = allUnread();
+    const uint64_t end = unread + untold(unread);
+    if (end <= length() || length() == 0) {
+        return 0;
+    }
+    const uint32_t scan = channelCount();
+    return (end - length() + scan - 1) / scan * scan;
+}
+
+RingProgress::Unread RingProgress::intact(Unread unread) const
+{
+    const uint64_t samples = lost();
+    if (samples == 0) {
+        return unread;
+    }
+    return {uint32_t(std::min<uint64_t>(unread.count, allUnread() - samples)),
+            uint32_t((unread.offset + samples) % length())};
+}
+
+// The kernel driver finds an overrun when it tells of the new samples, and none if we have made room by then.
+uint64_t RingProgress::skipLost()
+{
+    const bool reported = overrunReported();
+    const uint64_t samples = lost();
+    if (samples != 0) {
+        const uint32_t offset = unread().offset;
+        pass(samples);
+        if (!reported) {
+            m_kernel.store(m_spec.state.overrun, offset);
+            m_kernel.store(m_spec.state.overrun + 4, uint32_t(samples));
+            m_kernel.triggerEvent(EventId(m_spec.kind.dataReady + 1));
+        }
+    }
+    if (reported || samples != 0) {
+        m_kernel.clearFlag(overrunPending());
+    }
+    return samples;
 }

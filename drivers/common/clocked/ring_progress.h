@@ -34,10 +34,12 @@ public:
 
     // The client has read `count` samples; with 0 it only leaves a record that it has finished.
     virtual void take(uint32_t count) = 0;
-    // Gives up what the kernel driver has written over, and answers how many samples that were.
-    virtual uint64_t skipLost() = 0;
+    // Gives up what is lost, answers how many samples that were, and makes sure that an overrun is signalled.
+    uint64_t skipLost();
+    // What is left of unread samples without the lost ones.
+    Unread intact(Unread unread) const;
     // A new run has begun.
-    virtual void restart() {}
+    virtual void restart(RunMode mode);
 
     // Of the first unread sample: how many came before it in its record, and when it was taken, in seconds;
     // 0 when the card does not tell that.
@@ -60,12 +62,36 @@ protected:
     {
     }
 
+    // All that the client has not read, also what was written over since.
+    virtual uint64_t allUnread() const = 0;
+    // The oldest of them, in whole scans: the kernel driver has written over them, or may be about to.
+    virtual uint64_t lost() const;
+    // The client goes on so many samples later.
+    virtual void pass(uint64_t samples) = 0;
+
+    bool overrunReported() const { return m_kernel.read<uint32_t>(overrunPending()) != 0; }
+
     // The scans of the acquisition, never 0.
     uint32_t channelCount() const;
     double rate() const; // a second
+    uint32_t setting(uint32_t offset) const
+    {
+        return m_kernel.read<uint32_t>(m_spec.state.settings + offset);
+    }
 
     DaqKernStub& m_kernel;
     const BufferedInputSpec& m_spec;
+    uint64_t m_passed = 0; // samples of this run that the client has behind it
+
+private:
+    uint32_t overrunPending() const { return m_spec.state.events + sizeof(uint32_t); }
+    // Samples that the kernel driver may have written beyond those that it tells of.
+    uint64_t untold(uint64_t unread) const;
+
+    // Of this run, in samples
+    uint64_t m_section = 1;
+    uint64_t m_spare = 0; // what the ring holds beside a section or a record
+    uint64_t m_samplesOfRun = UINT64_MAX;
 };
 
 #endif

@@ -43,4 +43,11 @@ inline uint32_t wholeDivider(double quotient)
     return uint32_t(std::min<double>(UINT32_MAX, quotient * (1 + 1e-12)));
 }
 
+// The length of a section where the hardware takes multiples of four scans alone.
+inline uint32_t inFours(uint32_t scans)
+{
+    constexpr uint64_t kStep = 4;
+    return uint32_t(std::min<uint64_t>(scans + kStep - 1, UINT32_MAX) / kStep * kStep);
+}
+
 #endif

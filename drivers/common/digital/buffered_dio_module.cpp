@@ -51,9 +51,7 @@ ErrorCode BufferedDioModule::accessProperty(const PropertyAccess& access)
 
 void BufferedDioModule::settingWritten(uint32_t offset, InputSettings& settings)
 {
-    if (offset == kScanStartAt || offset == kScanCountAt) {
-        enableScannedPorts(settings);
-    } else if (offset == kEnabledPortsAt && settings.get(offset) == 0) {
+    if (offset == kEnabledPortsAt && settings.get(offset) == 0) {
         enableNoPorts(settings);
     }
 }

@@ -5,20 +5,19 @@ namespace {
 constexpr uint32_t kAskedSectionLengthAt = 36; // in the settings of the input
 constexpr uint32_t kOutputReserve = 16384;     // bytes that an endless ring has beyond one section
 
-uint32_t inFours(uint32_t scans)
-{
-    return uint32_t(std::min<uint64_t>(uint64_t(scans) + 3, UINT32_MAX)) / 4 * 4;
-}
-
 } // namespace
 
 RingProgress::Unread LimitedRecords::unread() const
 {
-    Unread unread = RecordRing::unread();
-    if (const auto limit = m_kernel.read<uint64_t>(m_limit); limit != 0) {
-        unread.count = uint32_t(std::min<uint64_t>(unread.count, limit - std::min(limit, samplesRead())));
-    }
-    return unread;
+    const Unread unread = RecordRing::unread();
+    return {uint32_t(std::min<uint64_t>(unread.count, allUnread())), unread.offset};
+}
+
+uint64_t LimitedRecords::allUnread() const
+{
+    const auto limit = m_kernel.read<uint64_t>(m_limit);
+    const uint64_t unread = RecordRing::allUnread();
+    return limit != 0 ? std::min(unread, limit - std::min(limit, samplesRead())) : unread;
 }
 
 ErrorCode PciLines::accessProperty(const PropertyAccess& access)
@@ -44,13 +43,6 @@ void PciLines::beforeInputPrepare(SettingsBlock& settings) const
     const uint32_t asked = written != 0 ? written : kFirstSectionLength;
     settings.set(kAskedSectionLengthAt, asked);
     settings.set(m_bufferedSpec.settings.sectionLength, inFours(asked));
-}
-
-// The kernel driver is also told when no port is enabled.
-ErrorCode PciLines::completeSettings(InputSettings& send) const
-{
-    send.set(kEnabledPortsAt, m_input.settings().get(kEnabledPortsAt));
-    return Success;
 }
 
 uint64_t PciLines::leastOutputRing(uint64_t section) const

@@ -68,6 +68,8 @@ public:
     Unread unreadAtStop() const override { return unread(); }
 
 private:
+    uint64_t allUnread() const override;
+
     const uint32_t m_limit;
 };
 
@@ -78,7 +80,6 @@ public:
 private:
     ErrorCode accessProperty(const PropertyAccess& access) override;
     void beforeInputPrepare(SettingsBlock& settings) const override;
-    ErrorCode completeSettings(InputSettings& send) const override;
     uint64_t leastOutputRing(uint64_t section) const override;
 };
 
