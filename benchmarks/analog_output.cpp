@@ -81,19 +81,14 @@ void measure(benchmark::State& state, Fill fill)
 
 void scaleByLoop(benchmark::State& state)
 {
-    double offsets[kChannels];
-    double slopes[kChannels];
-    std::fill_n(offsets, kChannels, 2048.0);
-    std::fill_n(slopes, kChannels, 4096 / 20.0);
-    benchmark::DoNotOptimize(offsets);
-    benchmark::DoNotOptimize(slopes);
+    double offset = 2048;
+    double slope = 4096 / 20.0;
+    benchmark::DoNotOptimize(offset);
+    benchmark::DoNotOptimize(slope);
     measure(state, [&](DaqCtrlBaseImpl* control, const double* volts) {
         auto* const samples = static_cast<uint32_t*>(TBufferedAoCtrl_getBuffer(control));
-        for (int32_t scan = 0; scan < kSamples; scan += kChannels) {
-            for (int32_t channel = 0; channel < kChannels; channel++) {
-                const double code = offsets[channel] + slopes[channel] * volts[scan + channel];
-                samples[scan + channel] = uint32_t(std::clamp(code, 0.0, 4095.0)) << 20;
-            }
+        for (int32_t i = 0; i < kSamples; i++) {
+            samples[i] = uint32_t(int32_t(std::clamp(offset + slope * volts[i], 0.0, 4095.0))) << 20;
         }
     });
 }

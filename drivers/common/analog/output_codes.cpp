@@ -17,6 +17,7 @@ double roundingSlack(uint32_t highest)
 struct Ramp {
     double floor;
     uint32_t floorCode;
+    bool floorIsOnLine; // the line gives its code, too
     double offset;
     double slope;
     double highest;
@@ -40,8 +41,10 @@ std::optional<Ramp> asRamp(const ScaleMap& map, uint32_t highest)
     const double slack = roundingSlack(highest);
     const double offset = line->Coef[0] + slack;
     const double atCeiling = offset + line->Coef[1] * line->UpperLimit;
+    const uint32_t floorCode = wholeCode(flat->Coef[0] + slack, highest);
     return Ramp{.floor = flat->UpperLimit,
-                .floorCode = wholeCode(flat->Coef[0] + slack, highest),
+                .floorCode = floorCode,
+                .floorIsOnLine = floorCode == 0 && offset + line->Coef[1] * flat->UpperLimit < 1,
                 .offset = offset,
                 .slope = line->Coef[1],
                 .highest = std::clamp<double>(atCeiling, 0, highest)};
@@ -58,10 +61,17 @@ void scaleChannel(const ScaleMap& map, const double* values, uint32_t* codes, si
         }
         return;
     }
+    const auto onLine = [&line = *ramp](double value) {
+        return wholeCode(line.offset + line.slope * value, line.highest);
+    };
+    if (ramp->floorIsOnLine) {
+        for (size_t i = 0; i < count; i += step) {
+            codes[i] = onLine(values[i]) << shift;
+        }
+        return;
+    }
     for (size_t i = 0; i < count; i += step) {
-        const double value = values[i];
-        const uint32_t code = wholeCode(ramp->offset + ramp->slope * value, ramp->highest);
-        codes[i] = (value <= ramp->floor ? ramp->floorCode : code) << shift;
+        codes[i] = (values[i] <= ramp->floor ? ramp->floorCode : onLine(values[i])) << shift;
     }
 }
 
