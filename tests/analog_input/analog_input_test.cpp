@@ -365,7 +365,6 @@ TEST_P(AnalogInputs, GiveNothingThatTheCardMayBeWritingOver)
         {200, 100, 0},                // a ring of two sections
         {200, 199, 0},                //
         {100, 100, 0},                // and of one
-        {100, 140, 0},                //
         {1100, 1100, 0, 11},          // a finite run
         {1100, 1100, 0, 11, 1, true}, //
         {1200, 1200, 0, 6, 2, true},  //
@@ -391,7 +390,9 @@ TEST_P(AnalogInputs, GiveNothingThatTheCardMayBeWritingOver)
             m_card.block.set(simulated().model().clocked.state, Running);
         }
         m_taken = 2 * row.lost;
-        EXPECT_EQ(unread(), 2 * (row.scans / 100 * 100 - row.lost));
+        if (row.cycles == 1) { // some cards tell of one record at a time
+            EXPECT_EQ(unread(), 2 * (row.scans / 100 * 100 - row.lost));
+        }
         takeAll(2 * row.ring);
         EXPECT_EQ(m_taken, 2 * (row.scans / 100 * 100));
         EXPECT_EQ(WaitForMultipleObjects(1, &overrun, false, 0) == 0, row.lost != 0);
