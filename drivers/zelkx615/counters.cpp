@@ -153,10 +153,18 @@ ErrorCode Kx615Counters::CCmpClear(uint32_t counter)
     return compare(Clear, counter);
 }
 
-ErrorCode Kx615Counters::compare(CompareCommand command, uint32_t counter, std::array<uint32_t, 3> interval)
+ErrorCode Kx615Counters::checkCompare(uint32_t counter) const
 {
     if (counter >= m_count) {
         return ErrorParamOutOfRange;
+    }
+    return m_kernel.writable() ? Success : ErrorPrivilegeNotHeld;
+}
+
+ErrorCode Kx615Counters::compare(CompareCommand command, uint32_t counter, std::array<uint32_t, 3> interval)
+{
+    if (ErrorCode result = checkCompare(counter)) {
+        return result;
     }
     const std::lock_guard hold(m_kernel);
     const uint32_t request[] = {command, counter, interval[0], interval[1], interval[2]};
@@ -166,8 +174,8 @@ ErrorCode Kx615Counters::compare(CompareCommand command, uint32_t counter, std::
 ErrorCode Kx615Counters::compareTable(CompareCommand command, uint32_t counter, uint32_t count,
                                       const uint32_t* table)
 {
-    if (counter >= m_count) {
-        return ErrorParamOutOfRange;
+    if (ErrorCode result = checkCompare(counter)) {
+        return result;
     }
     if (count != 0 && !table) {
         return ErrorBufferIsNull;

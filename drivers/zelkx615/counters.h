@@ -162,6 +162,7 @@ private:
         Clear = ~0u
     };
 
+    ErrorCode checkCompare(uint32_t counter) const;
     ErrorCode compare(CompareCommand command, uint32_t counter, std::array<uint32_t, 3> interval = {});
     ErrorCode compareTable(CompareCommand command, uint32_t counter, uint32_t count, const uint32_t* table);
 

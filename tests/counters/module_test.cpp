@@ -18,8 +18,8 @@ TEST(CounterModules, RefuseWrongCountersAndReaders)
         for (const auto operation : {start, &DaqCtModule::CtReset}) {
             EXPECT_EQ((open.module.*operation)(count, 1), ErrorParamOutOfRange);
             EXPECT_EQ((open.module.*operation)(0, count + 1), ErrorParamOutOfRange);
+            EXPECT_EQ((open.module.*operation)(0, 1), ErrorPrivilegeNotHeld);
         }
-        EXPECT_EQ((open.module.*start)(0, 1), ErrorPrivilegeNotHeld);
         EXPECT_THAT(open.sent(IOCTL_CT_START), IsEmpty());
         EXPECT_THAT(open.sent(IOCTL_CT_RESET), IsEmpty());
 

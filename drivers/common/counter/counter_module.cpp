@@ -106,6 +106,9 @@ ErrorCode CounterModule::resetCounters(uint32_t first, uint32_t count, ResetKind
     if (ErrorCode result = checkRange(first, count)) {
         return result;
     }
+    if (!m_kernel.writable()) {
+        return ErrorPrivilegeNotHeld;
+    }
     const std::lock_guard hold(m_kernel);
     const uint32_t request[] = {first, count, uint32_t(kind)};
     return m_kernel.request(IOCTL_CT_RESET, request) ? Success : ErrorDeviceIoTimeOut;
