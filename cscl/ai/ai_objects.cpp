@@ -18,6 +18,7 @@ ErrorCode AiChannelImpl::setWithPartner(PropertyId id, int32_t value,
     if (const ErrorCode refusal = owner->checkRules(WhenSelected | WhenNotRunning)) {
         return refusal;
     }
+    const std::unique_lock lock = lockProperties(module());
     DaqProperty property(module(), id);
     const std::span<int32_t> values = property.elements<int32_t>();
     if (tag >= values.size()) {

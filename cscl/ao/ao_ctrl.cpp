@@ -12,6 +12,7 @@ double AoChannelImpl::getExternalReference(PropertyId id) const
 
 ErrorCode AoChannelImpl::setExternalReference(PropertyId id, double value) const
 {
+    const std::unique_lock lock = lockProperties(module());
     DaqProperty property(module(), id);
     const std::span<double> values = property.elements<double>();
     if (property.result() != Success) {

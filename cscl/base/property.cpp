@@ -32,6 +32,13 @@ ErrorCode DaqProperty::write(DaqModule& module)
     return PropWriteHelper(module, m_id, m_size, elements<std::byte>().data());
 }
 
+// A few locks for all modules, so that a slow device seldom holds up another.
+std::unique_lock<std::mutex> lockProperties(const DaqModule& module)
+{
+    static std::mutex locks[31];
+    return std::unique_lock(locks[std::hash<const DaqModule*>()(&module) % std::size(locks)]);
+}
+
 namespace {
 
 struct TextEntry {
@@ -80,6 +87,7 @@ ErrorCode readTextEntry(DaqModule& module, PropertyId id, uint32_t index, int32_
 // A brace within the text would move the entries of other channels.
 ErrorCode writeTextEntry(DaqModule& module, PropertyId id, uint32_t index, std::wstring_view text)
 {
+    const std::unique_lock lock = lockProperties(module);
     TextEntry entry;
     if (ErrorCode result = findEntry(module, id, index, entry)) {
         return result;

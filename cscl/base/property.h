@@ -7,6 +7,7 @@
 #define CSCL_PROPERTY_H
 
 #include <memory>
+#include <mutex>
 #include <span>
 #include <string_view>
 
@@ -50,6 +51,10 @@ private:
     std::unique_ptr<std::byte[]> m_heap;
 };
 
+// To be held by who reads a property, changes an element and writes all back: else two who do that for
+// different channels undo each other's change.
+std::unique_lock<std::mutex> lockProperties(const DaqModule& module);
+
 // One element of a list of `Element`s.
 template <class Element>
 Element readElement(DaqModule& module, PropertyId id, uint32_t index, Element preset = {})
@@ -64,6 +69,7 @@ template <class Element>
 ErrorCode writeElement(DaqModule& module, PropertyId id, uint32_t index, Element value,
                        bool evenIfEqual = false)
 {
+    const std::unique_lock lock = lockProperties(module);
     DaqProperty property(module, id);
     const std::span<Element> elements = property.elements<Element>();
     if (index >= elements.size()) {

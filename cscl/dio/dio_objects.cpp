@@ -96,6 +96,7 @@ ErrorCode DiInterruptPort::setMask(PropertyId enabledChannels, uint8_t mask) con
     if (const ErrorCode refusal = owner->checkRules(WhenSelected)) {
         return refusal;
     }
+    const std::unique_lock lock = lockProperties(module());
     DaqProperty property(module(), enabledChannels);
     if (ZelFailed(property.result())) {
         return property.result(); // the other ports' masks would be lost

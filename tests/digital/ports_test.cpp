@@ -169,6 +169,29 @@ TEST(DigitalPorts, LoseNoBitBetweenTwoThreads)
     }
 }
 
+TEST(DigitalSettings, OfOnePortAreNotUndoneByTheThreadOfAnother)
+{
+    for (const uint32_t product : {ProductKX679, ProductKODA173}) {
+        Bench bench(product);
+        const auto change = [](DaqCtrlBaseImpl* control, uint32_t port) {
+            DioPortImpl* const own = portOf(control, port);
+            const auto changes = objectsOf<DiCosintPortImpl>(TInstantDiCtrl_getDiCosintPorts(control));
+            for (uint32_t i = 0; i < 1000; i++) {
+                const auto direction = i % 2 ? AllLinesOut : AllLinesIn;
+                ASSERT_EQ(TDioPort_setDirection(own, direction), Success);
+                ASSERT_EQ(TDioPort_getDirection(own), direction);
+                if (direction == AllLinesIn && !changes.empty()) {
+                    ASSERT_EQ(TDiCosintPort_setMask(changes.at(port), uint8_t(i)), Success);
+                    ASSERT_EQ(TDiCosintPort_getMask(changes.at(port)), uint8_t(i));
+                }
+            }
+        };
+        DaqCtrlBaseImpl* const controls[] = {bench.open(CtrlInstantDi), bench.open(CtrlInstantDi)};
+        const std::jthread other(change, controls[1], 1);
+        change(controls[0], 0);
+    }
+}
+
 TEST(DigitalSettings, NoiseFiltersAreThoseOfTheFeatures)
 {
     forEachProduct([](Bench& bench) {
