@@ -90,3 +90,15 @@ ErrorCode XDevManager::CloseDevice(void* device, Holder holder)
     }
     return Success;
 }
+
+// The writers' first, since it gives a device that is back its settings.
+void XDevManager::TellPlug(int32_t deviceNumber, bool removed)
+{
+    const std::lock_guard lock(opened.mutex);
+    for (const bool writes : {true, false}) {
+        const auto entry = opened.devices.find({deviceNumber, writes});
+        if (entry != opened.devices.end()) {
+            entry->second.device->OnDeviceStateChanged(removed);
+        }
+    }
+}

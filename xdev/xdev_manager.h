@@ -21,6 +21,9 @@ public:
     // Takes any address and touches no object but an open device's: `Success` also for a device that is
     // closed already, `ErrorHandleNotValid` for what never was a device opened here.
     static ErrorCode CloseDevice(void* device, Holder holder = Library);
+
+    // Tells the drivers of all that is open of the device that it was unplugged, or is back.
+    static void TellPlug(int32_t deviceNumber, bool removed);
 };
 
 #endif

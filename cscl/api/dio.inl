@@ -13,7 +13,7 @@ ZEL_EMPTY(5)
 ZEL_EMPTY(6)
 
 ZEL_FN(7, int32_t, TDiintChannel_getChannel, (DiintChannelImpl* channel), int32_t(channel->tag))
-ZEL_FN(8, ZelFlag, TDiintChannel_getEnabled, (DiintChannelImpl* channel), channel->enabled)
+ZEL_FN(8, ZelFlag, TDiintChannel_getEnabled, (DiintChannelImpl* channel), channel->isEnabled())
 ZEL_FN(9, ErrorCode, TDiintChannel_setEnabled, (DiintChannelImpl* channel, uint8_t enabled),
        channel->setEnabled(enabled))
 ZEL_FN(10, ZelFlag, TDiintChannel_getGated, (DiintChannelImpl* channel),

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "cscl/base/event_monitor.h"
 #include "xdev/event_status.h"
 #include "xdev/xdev_handles.h"
 
@@ -26,7 +25,7 @@ ErrorCode BufferedCore::Prepare()
     if (ErrorCode result = applySettings(length)) {
         return result;
     }
-    m_removalsWhenPrepared = *m_removals;
+    const uint32_t removals = m_control.removals();
     void* buffer = nullptr;
     const ErrorCode result = m_moduleBuffer->replace(this, [&] { return prepareModule(length, buffer); });
     if (result == ErrorFuncBusy) {
@@ -44,6 +43,7 @@ ErrorCode BufferedCore::Prepare()
     m_buffer = buffer;
     m_length = int32_t(length);
     m_byRecord = readsByRecord();
+    m_control.keepWorkSince(removals);
     m_controlState = result == Success ? Prepared : Idle;
     return result;
 }
@@ -119,7 +119,7 @@ ErrorCode BufferedCore::prepareAndStart()
 ErrorCode BufferedCore::startRun()
 {
     const Lock lock(m_mutex);
-    const uint32_t removals = *m_removals;
+    const uint32_t removals = m_control.removals();
     if (ErrorCode result = withBuffer([this] { return startModule(); })) {
         return result;
     }
@@ -143,11 +143,10 @@ ErrorCode BufferedCore::stopRun()
 void BufferedCore::refresh()
 {
     const Lock lock(m_mutex);
+    m_control.forgetLostWork();
     if (m_ownsBuffer && m_moduleBuffer->owner() != this) {
         onStopped();
         forgetBuffer();
-    } else if (m_controlState >= Prepared && *m_removals != m_removalsWhenPrepared) {
-        m_controlState = Idle; // a device that comes back has forgotten its preparation
     } else if (m_controlState == Running && hasStopped()) {
         onStopped();
         markStopped();
@@ -201,8 +200,7 @@ void BufferedCore::tellOutcome(ErrorCode outcome)
 
 void BufferedCore::select(DaqModule& module)
 {
-    m_removals = &KernEventMonitor::Removals(m_control.device().module()->getNumber());
-    m_removalsBefore = *m_removals;
+    m_removalsBefore = m_control.removals();
     m_moduleBuffer = &XDevHandles::BufferOf(module, m_buffered.buffer);
 }
 

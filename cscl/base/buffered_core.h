@@ -185,7 +185,7 @@ private:
     void endRun();
     void markStopped();
     void tellOutcome(ErrorCode outcome);
-    bool isRemoved() const { return m_removals && *m_removals != m_removalsBefore; }
+    bool isRemoved() const { return m_control.removals() != m_removalsBefore; }
     uint32_t wholeScans(uint32_t samples) const { return samples - samples % m_scanCount; }
     ErrorCode take(Lane& lane, Wanted& wanted);
     ErrorCode readUntil(Clock::time_point end, Visit& visit, Lane& lane, Wanted& wanted);
@@ -198,14 +198,12 @@ private:
     void* m_buffer = nullptr;
     int32_t m_length = 0;
     bool m_byRecord = false;
-    uint32_t m_removalsWhenPrepared = 0;
 
     // With the lock: the run
     uint32_t m_run = 0; // counts them
     bool m_hasStarted = false;
     uint32_t m_recordsRead = 0;
-    const std::atomic<uint32_t>* m_removals = nullptr; // of the device
-    uint32_t m_removalsBefore = 0;                     // the run, or the binding
+    uint32_t m_removalsBefore = 0; // the run, or the binding
 
     // With the lock: who waits
     std::condition_variable_any m_changed;

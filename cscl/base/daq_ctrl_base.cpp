@@ -63,6 +63,7 @@ ErrorCode DaqCtrlBaseImpl::InitializeControl(const DeviceInformation& selection)
             m_device.Initialize(selection.DeviceNumber, description.c_str(), selection.DeviceMode)) {
         return result;
     }
+    m_removals = &KernEventMonitor::Removals(m_device.module()->getNumber());
     DaqModule* module = nullptr;
     const ErrorCode found =
         m_device.module()->GetModule(m_kind.module, uint32_t(selection.ModuleIndex), module);
@@ -170,13 +171,12 @@ void DaqCtrlBaseImpl::OnPropChanged()
     }
 }
 
-void DaqCtrlBaseImpl::OnDeviceStateChanged(bool removed)
+void DaqCtrlBaseImpl::forgetLostWork()
 {
-    if (!removed) {
-        return;
-    }
-    for (ControlState state : {Prepared, Running, Stopped}) {
-        m_state.compare_exchange_strong(state, Idle);
+    if (removals() != m_removalsBefore) {
+        for (ControlState state : {Prepared, Running, Stopped}) {
+            m_state.compare_exchange_strong(state, Idle);
+        }
     }
 }
 
@@ -184,7 +184,7 @@ void DaqCtrlBaseImpl::addEventHandler(EventId event, ZelEventHandler handler, vo
 {
     if (isDeviceEvent(event)) {
         UserEventManager::Add(sender(), event, handler, user);
-        m_device.updateListening(event);
+        m_device.updateListening();
     } else if (IsValidEvent(event)) {
         UserEventManager::Add(sender(), event, handler, user);
         listenForHandlers(event);
@@ -195,7 +195,7 @@ void DaqCtrlBaseImpl::removeEventHandler(EventId event, ZelEventHandler handler,
 {
     UserEventManager::Remove(sender(), event, handler, user);
     if (isDeviceEvent(event)) {
-        m_device.updateListening(event);
+        m_device.updateListening();
     } else if (IsValidEvent(event) && !UserEventManager::IsExist(sender(), event)) {
         for (EventId source : kernelEvents(event)) {
             events().stop(source, ForHandlers);

@@ -27,8 +27,11 @@
 // none of its handlers runs.
 //
 // THREADS: handlers and `OnKernEvent` run on the device's event thread, beside the program's calls, and may
-// call the control, even dispose of it. So no lock of a control is held while it registers or unregisters an
-// event, calls a handler, opens or closes a device, or waits.
+// call the control, even dispose of it. So no lock of a control is held while it calls a handler or waits for
+// one, opens or closes a device.
+//
+// REMOVAL: the device forgets what a control has prepared or started, so the control is `Idle` then, whoever
+// in the process has heard of the removal. Its settings, and what it listens to, stay.
 #ifndef CSCL_DAQ_CTRL_BASE_H
 #define CSCL_DAQ_CTRL_BASE_H
 
@@ -103,7 +106,15 @@ public:
 
     // A setting has changed: a prepared control has to prepare again.
     void OnPropChanged();
-    void OnDeviceStateChanged(bool removed);
+
+    // How often the device has been removed. Who prepares or starts something notes the count from before.
+    uint32_t removals() const
+    {
+        const std::atomic<uint32_t>* const count = m_removals;
+        return count ? count->load() : 0;
+    }
+    void keepWorkSince(uint32_t removals) { m_removalsBefore = removals; }
+    void forgetLostWork();
 
     // Writes the settings that an XML file holds for the control's module.
     ErrorCode LoadProfile(const wchar_t* path);
@@ -125,7 +136,8 @@ protected:
     virtual ErrorCode onSelected() { return Success; }
     // The control still has its module, but hears no events any more: stop the hardware, drop the objects.
     virtual void beforeRelease() {}
-    // Brings `m_state` up to date with the hardware.
+    // Brings `m_state` up to date with the hardware. Controls that prepare or start something call
+    // `forgetLostWork`, with the lock that keeps others from beginning anew.
     virtual void RefreshState() {}
     // Whether programs can listen to the event; the device's own events aside.
     virtual bool IsValidEvent(EventId) { return false; }
@@ -160,6 +172,8 @@ private:
     const ControlKind& m_kind;
     DeviceCtrlImpl m_device{this};
     ModuleSlot m_module;
+    std::atomic<const std::atomic<uint32_t>*> m_removals = nullptr; // of the device that is selected, or was
+    std::atomic<uint32_t> m_removalsBefore = 0;                     // the control's work
     std::mutex m_releaseLock;       // two threads may let go at once; the second finds nothing left to do
     std::atomic<int> m_leaving = 0; // calls of `DeinitializeControl` whose work isn't done
 };

@@ -88,7 +88,6 @@ ErrorCode DeviceCtrlImpl::Initialize(int32_t deviceNumber, const wchar_t* descri
     }
     if (result == Success) {
         m_deviceObject.fill(*device);
-        m_removed = false;
     }
     return result;
 }
@@ -96,9 +95,7 @@ ErrorCode DeviceCtrlImpl::Initialize(int32_t deviceNumber, const wchar_t* descri
 void DeviceCtrlImpl::startListening(DaqModule* ownersModule)
 {
     m_events.open(module(), ownersModule);
-    for (EventId event : kDeviceEvents) {
-        updateListening(event);
-    }
+    updateListening();
 }
 
 void DeviceCtrlImpl::Deinitialize()
@@ -113,7 +110,7 @@ void DeviceCtrlImpl::addEventHandler(EventId event, ZelEventHandler handler, voi
 {
     if (isDeviceEvent(event)) {
         UserEventManager::Add(this, event, handler, user);
-        updateListening(event);
+        updateListening();
     }
 }
 
@@ -121,16 +118,25 @@ void DeviceCtrlImpl::removeEventHandler(EventId event, ZelEventHandler handler, 
 {
     if (isDeviceEvent(event)) {
         UserEventManager::Remove(this, event, handler, user);
-        updateListening(event);
+        updateListening();
     }
 }
 
-void DeviceCtrlImpl::updateListening(EventId event)
+bool DeviceCtrlImpl::hasHandler(EventId event)
 {
-    if (UserEventManager::IsExist(this, event) || (m_owner && UserEventManager::IsExist(m_owner, event))) {
-        m_events.listen(event, ForHandlers);
-    } else {
-        m_events.stop(event, ForHandlers);
+    return UserEventManager::IsExist(this, event) || (m_owner && UserEventManager::IsExist(m_owner, event));
+}
+
+// The driver has to hear of removal and return, whichever of them the program wants to know.
+void DeviceCtrlImpl::updateListening()
+{
+    const bool followsPlug = hasHandler(EvtDeviceRemoved) || hasHandler(EvtDeviceReconnected);
+    for (EventId event : kDeviceEvents) {
+        if (isPlugEvent(event) ? followsPlug : hasHandler(event)) {
+            m_events.listen(event, ForHandlers);
+        } else {
+            m_events.stop(event, ForHandlers);
+        }
     }
 }
 
@@ -139,7 +145,7 @@ void DeviceCtrlImpl::OnKernEvent(EventId event, int purposes)
     if (purposes & ForReaders) {
         m_owner->wakeReaders();
     }
-    if (!(purposes & ForHandlers)) {
+    if (purposes == ForReaders) {
         return;
     }
     if (isDeviceEvent(event)) {
@@ -151,12 +157,9 @@ void DeviceCtrlImpl::OnKernEvent(EventId event, int purposes)
 
 void DeviceCtrlImpl::onDeviceEvent(EventId event)
 {
-    if (event == EvtDeviceRemoved || event == EvtDeviceReconnected) {
-        const bool removed = event == EvtDeviceRemoved;
-        module()->OnDeviceStateChanged(removed);
-        if (m_removed.exchange(removed) != removed && m_owner) {
-            m_owner->OnDeviceStateChanged(removed);
-        }
+    if (isPlugEvent(event)) {
+        const int32_t number = module()->getNumber();
+        XDevManager::TellPlug(number, event == EvtDeviceRemoved);
     }
     DeviceEventArgs args{event};
     UserEventManager::Fire(this, event, &args);

@@ -3,8 +3,6 @@
 #ifndef CSCL_DEVICE_CTRL_H
 #define CSCL_DEVICE_CTRL_H
 
-#include <atomic>
-
 #include "cscl/base/array.h"
 #include "cscl/base/event_link.h"
 #include "xdev/module_slot.h"
@@ -37,8 +35,8 @@ public:
     // Of the device's removal, return and changed properties; other events are ignored.
     void addEventHandler(EventId event, ZelEventHandler handler, void* user);
     void removeEventHandler(EventId event, ZelEventHandler handler, void* user);
-    // Follow a change of the handlers that hear the event.
-    void updateListening(EventId event);
+    // Follows a change of the handlers.
+    void updateListening();
 
     // Lengths are in characters, terminator included.
     ErrorCode getDescription(int32_t length, wchar_t* text);
@@ -69,11 +67,11 @@ private:
     void OnKernEvent(EventId event, int purposes);
     void onDeviceEvent(EventId event);
 
+    bool hasHandler(EventId event);
     int32_t findEndpoint(SignalDrop endpoint);
 
     DaqCtrlBaseImpl* const m_owner;
     ModuleSlot m_deviceObject;
-    std::atomic<bool> m_removed = false;
     EventLink m_events{[this](EventId event, int purposes) { OnKernEvent(event, purposes); }};
 };
 

@@ -88,18 +88,6 @@ void EventLink::await(EventId event)
     KernEventMonitor::AwaitCalls(call, this, event);
 }
 
-void EventLink::stopModuleEvents()
-{
-    std::unique_lock lock(m_mutex);
-    const std::map<EventId, int> listenedTo = m_purposes;
-    lock.unlock();
-    for (const auto& [event, purposes] : listenedTo) {
-        if (!isDeviceEvent(event)) {
-            stop(event, ForHandlers);
-        }
-    }
-}
-
 void EventLink::call(EventId event, void* link)
 {
     EventLink& self = *static_cast<EventLink*>(link);

@@ -25,6 +25,7 @@ constexpr bool isDeviceEvent(EventId event)
 enum EventPurpose {
     ForHandlers = 1,
     ForReaders = 2, // threads that wait for data, or for the end of a run
+    ForSnapshots = 4,
 };
 
 class EventLink {
@@ -52,7 +53,6 @@ public:
     bool withdraw(EventId event, EventPurpose purpose);
     // Also waits as `close` does, so the caller holds no lock that a handler may want.
     void stop(EventId event, EventPurpose purpose);
-    void stopModuleEvents();
     // The waiting of `stop` alone, for who has withdrawn the event under a lock.
     void await(EventId event);
 

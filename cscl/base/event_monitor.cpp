@@ -97,6 +97,7 @@ private:
         Callbacks<KernCallback> callbacks = {};
     };
 
+    Listener& chooseListener(EventId id);
     bool startThreads();
     void reportChange(Listener& listener);
     void stopWatching(HANDLE event, Lock& lock);
@@ -132,8 +133,7 @@ ErrorCode DeviceMonitor::add(HANDLE event, EventId id, KernCallback function, vo
         m_due.reserve(known->second.callbacks.size() + 1);
         addCallback(known->second.callbacks, known->second.id, function, user);
     } else {
-        Listener& listener = *std::ranges::min_element(
-            m_listeners, {}, [](const Listener& candidate) { return candidate.events.size(); });
+        Listener& listener = chooseListener(id);
         if (listener.events.size() == kEventsPerListener) {
             return ErrorMemoryNotEnough;
         }
@@ -143,10 +143,23 @@ ErrorCode DeviceMonitor::add(HANDLE event, EventId id, KernCallback function, vo
         Watch watch = {id, &listener};
         addCallback(watch.callbacks, id, function, user);
         m_watches.emplace(event, std::move(watch));
+        ResetEvent(event); // it may have come while nobody listened
         listener.events.push_back(event);
         reportChange(listener);
     }
     return startThreads() ? Success : ErrorMemoryNotEnough;
+}
+
+// One thread hears removal and return. It takes the earlier event of its list first, so a device that was
+// gone for a moment only counts as present afterwards.
+DeviceMonitor::Listener& DeviceMonitor::chooseListener(EventId id)
+{
+    Listener& first = m_listeners[0];
+    if (isPlugEvent(id) && first.events.size() < kEventsPerListener) {
+        return first;
+    }
+    return *std::ranges::min_element(m_listeners, {},
+                                     [](const Listener& each) { return each.events.size(); });
 }
 
 void DeviceMonitor::remove(EventId id, KernCallback function, void* user, Lock& lock)
@@ -258,7 +271,7 @@ void DeviceMonitor::queue(HANDLE event, EventId id)
     if (id == EvtDeviceRemoved) {
         removals++;
     }
-    if (id == EvtDeviceRemoved || id == EvtDeviceReconnected) {
+    if (isPlugEvent(id)) {
         std::erase(m_signalled, event);
     }
     if (std::ranges::count(m_signalled, event) == 0) {

@@ -11,6 +11,12 @@
 
 #include "user/zelutil.h"
 
+// The device was unplugged, or is back.
+constexpr bool isPlugEvent(EventId id)
+{
+    return id == EvtDeviceRemoved || id == EvtDeviceReconnected;
+}
+
 using KernCallback = void (*)(EventId id, void* user);
 using UserHandler = void (*)(void* sender, void* eventArgs, void* user);
 
@@ -19,9 +25,10 @@ using UserHandler = void (*)(void* sender, void* eventArgs, void* user);
 // (itself too), open and close devices.
 class KernEventMonitor {
 public:
-    // Callbacks of one event object hear the identifier of its first registration. `ErrorMemoryNotEnough`
-    // when the device number has 189 event objects and can't take more; or when a thread can't be started,
-    // which the next registration tries again.
+    // An event from before the first registration of its object is not delivered. Callbacks of one object
+    // hear the identifier of that registration. `ErrorMemoryNotEnough` when the device number has 189 event
+    // objects and can't take more; or when a thread can't be started, which the next registration tries
+    // again.
     static ErrorCode Register(int32_t deviceNumber, HANDLE event, EventId id, KernCallback callback,
                               void* user);
     // No call begins after it, and the module may close an event object that has no callback left. A null

@@ -15,6 +15,8 @@ ErrorCode CntrCtrlBaseImpl::onSelected()
     for (int32_t counter = 0; counter < count; counter++) {
         m_channels.elements.push_back({{this, uint32_t(counter)}});
     }
+    m_counterCount = count;
+    m_enabled = false; // a call that met the last device's release may have set it
     return Success;
 }
 
@@ -27,10 +29,10 @@ void CntrCtrlBaseImpl::beforeRelease()
 
 ErrorCode CntrCtrlBaseImpl::setEnabled(bool enabled)
 {
-    if (!isSelected()) {
-        return ErrorFuncNotInited;
-    }
     const std::lock_guard lock(m_ctrlLock);
+    if (const ErrorCode refusal = checkBound()) {
+        return refusal;
+    }
     const bool isRunning = getState() == Running;
     if (enabled == m_enabled && enabled == isRunning) {
         return Success;
@@ -41,12 +43,9 @@ ErrorCode CntrCtrlBaseImpl::setEnabled(bool enabled)
 
 NosFltChannelImpl* CntrCtrlBaseImpl::getNoiseFilter()
 {
-    if (m_channelStart < 0 || !m_features.offers(CFG_FeatureNoiseFilterOfChannels)) {
-        return nullptr;
-    }
-    const std::lock_guard lock(m_ctrlLock);
-    m_noiseFilter.tag = uint32_t(m_channelStart);
-    return &m_noiseFilter;
+    const size_t counter = uint32_t(m_channelStart);
+    const bool exists = counter < std::size(m_noiseFilters);
+    return exists && m_features.offers(CFG_FeatureNoiseFilterOfChannels) ? &m_noiseFilters[counter] : nullptr;
 }
 
 bool CntrCtrlBaseImpl::IsValidChannel() const
@@ -60,8 +59,8 @@ bool CntrCtrlBaseImpl::IsValidChannel() const
 
 ErrorCode InstantCntrCtrlImpl::setChannelStart(int32_t start)
 {
-    if (!isSelected()) {
-        return ErrorFuncNotInited;
+    if (const ErrorCode refusal = checkBound()) {
+        return refusal;
     }
     if (start >= counterCount()) {
         return ErrorParamOutOfRange;
@@ -69,37 +68,46 @@ ErrorCode InstantCntrCtrlImpl::setChannelStart(int32_t start)
     if (start >= 0 && !(counterKinds(module(), start) & kind().bit)) {
         return ErrorFuncNotSpted;
     }
-    return setRange(start, m_channelCount);
+    return setRange(m_channelStart, start);
 }
 
 ErrorCode InstantCntrCtrlImpl::setChannelCount(int32_t count)
 {
-    if (!isSelected()) {
-        return ErrorFuncNotInited;
+    if (const ErrorCode refusal = checkBound()) {
+        return refusal;
     }
-    return count < 1 || count > counterCount() ? ErrorParamOutOfRange : setRange(m_channelStart, count);
+    return count < 1 || count > counterCount() ? ErrorParamOutOfRange : setRange(m_channelCount, count);
 }
 
-ErrorCode InstantCntrCtrlImpl::setRange(int32_t start, int32_t count)
+// Sets the start or the count.
+ErrorCode InstantCntrCtrlImpl::setRange(std::atomic<int32_t>& part, int32_t value)
 {
-    {
-        const std::lock_guard lock(m_ctrlLock);
-        if (start == m_channelStart && count == m_channelCount) {
-            return Success;
-        }
-        if (const ErrorCode failure = m_state == Running ? StartCounter(false) : Success) {
-            return failure;
-        }
-        m_channelStart = start;
-        m_channelCount = count;
-        forgetLastValues();
+    std::unique_lock lock(m_ctrlLock);
+    if (const ErrorCode refusal = checkBound()) {
+        return refusal;
     }
-    stopEvents(); // waits for handlers, which may want the lock
+    if (part == value) {
+        return Success;
+    }
+    if (const ErrorCode failure = getState() == Running ? StartCounter(false) : Success) {
+        return failure;
+    }
+    const std::vector<EventId> heard = m_event ? kernelEvents(*m_event) : std::vector<EventId>();
+    for (EventId event : heard) {
+        events().withdraw(event, ForHandlers);
+    }
+    part = value;
+    forgetLastValues();
     if (m_event) {
         listenForHandlers(*m_event);
     }
-    const std::lock_guard lock(m_ctrlLock);
-    return IsValidChannel() ? StartCounter(true) : Success;
+    const ErrorCode result = IsValidChannel() ? StartCounter(true) : Success;
+    lock.unlock();
+    for (EventId event : heard) {
+        events().await(event);
+    }
+    endSnapshots();
+    return result;
 }
 
 ErrorCode InstantCntrCtrlImpl::StartCounter(bool start)
@@ -109,7 +117,7 @@ ErrorCode InstantCntrCtrlImpl::StartCounter(bool start)
     }
     const uint32_t first = uint32_t(m_channelStart);
     const uint32_t count = uint32_t(m_channelCount);
-    if (m_state == Running) {
+    if (getState() == Running) {
         if (const ErrorCode result = counters()->CtReset(first, count); ZelFailed(result)) {
             return result;
         }
@@ -118,21 +126,27 @@ ErrorCode InstantCntrCtrlImpl::StartCounter(bool start)
     if (!start || !m_enabled) {
         return Success;
     }
+    const uint32_t removalsBefore = removals();
     const ErrorCode result = m_startOperation(counters(), first, count);
     if (result == Success) {
+        keepWorkSince(removalsBefore);
         m_state = Running;
     }
     return result;
 }
 
+void InstantCntrCtrlImpl::RefreshState()
+{
+    const std::lock_guard lock(m_ctrlLock);
+    forgetLostWork();
+}
+
 void InstantCntrCtrlImpl::beforeRelease()
 {
-    stopEvents();
-    {
-        const std::lock_guard lock(m_ctrlLock);
-        StartCounter(false);
-        forgetLastValues();
-    }
+    endSnapshots();
+    const std::lock_guard lock(m_ctrlLock);
+    StartCounter(false);
+    forgetLastValues();
     CntrCtrlBaseImpl::beforeRelease();
 }
 
@@ -156,10 +170,10 @@ void InstantCntrCtrlImpl::addEventHandler(EventId event, ZelEventHandler handler
         DaqCtrlBaseImpl::addEventHandler(event, handler, user);
         return;
     }
+    const std::lock_guard lock(m_ctrlLock);
     const bool isFirst = !UserEventManager::IsExist(sender(), event);
     UserEventManager::Add(sender(), event, handler, user);
     if (listenForHandlers(event) && isFirst) {
-        const std::lock_guard lock(m_ctrlLock);
         StartCounter(true);
     }
 }

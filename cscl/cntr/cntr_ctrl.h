@@ -37,19 +37,24 @@ protected:
     ErrorCode onSelected() override;
     void beforeRelease() override;
 
-    // Starts the counters of the range, afresh when they run, or stops them.
+    // Starts the counters of the range, afresh when they run, or stops them. With the lock.
     virtual ErrorCode StartCounter(bool start) = 0;
 
-    int32_t counterCount() const { return int32_t(m_channels.elements.size()); }
+    // `ErrorFuncNotInited` without a device, and while the control lets go of it.
+    ErrorCode checkBound() const { return isSelected() && !isLeaving() ? Success : ErrorFuncNotInited; }
+    int32_t counterCount() const { return m_counterCount; }
     bool IsValidChannel() const;
 
-    std::mutex m_ctrlLock; // of the range and of starting and stopping
+    std::recursive_mutex m_ctrlLock; // of the range and of starting and stopping
     std::atomic<int32_t> m_channelStart = -1;
     std::atomic<int32_t> m_channelCount = 1;
     std::atomic<bool> m_enabled = false;
 
 private:
-    NosFltChannelImpl m_noiseFilter{{this}};
+    std::atomic<int32_t> m_counterCount = 0;
+    NosFltChannelImpl m_noiseFilters[MAX_CNTR_CH_COUNT] = {{{this, 0}}, {{this, 1}}, {{this, 2}},
+                                                           {{this, 3}}, {{this, 4}}, {{this, 5}},
+                                                           {{this, 6}}, {{this, 7}}};
 };
 
 // Counting and measuring on request, and pulse output. The kinds differ in the module's operation that starts
@@ -99,12 +104,13 @@ protected:
     std::vector<EventId> kernelEvents(EventId event) override;
     void OnKernEvent(EventId event) override;
     ErrorCode StartCounter(bool start) override;
+    void RefreshState() override;
 
-    // Withdraws all events of the range.
-    virtual void stopEvents() { events().stopModuleEvents(); }
+    // They end with the range for which they were begun. Without the lock, since handlers may be waited for.
+    virtual void endSnapshots() {}
 
 private:
-    ErrorCode setRange(int32_t start, int32_t count);
+    ErrorCode setRange(std::atomic<int32_t>& part, int32_t value);
     uint32_t rangePart(uint32_t count) const { return std::min(count, uint32_t(m_channelCount)); }
     void forgetLastValues();
 

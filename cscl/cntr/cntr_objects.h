@@ -36,7 +36,7 @@ private:
 
 struct CntrFeaturesImpl : SubObject {
     // The kinds of controls that the counters can serve; the control sets it when it gets its module.
-    uint32_t kinds = 0;
+    std::atomic<uint32_t> kinds = 0;
 
     CounterIndexerImpl capabilities{owner, CFG_FeatureCapabilitiesOfCounter0};
     CounterIndexerImpl ecClockSources{owner, CFG_FeatureEcClkSourceOfCounter0};

@@ -20,10 +20,11 @@ UdCounterCtrlImpl::UdCounterCtrlImpl(const ControlKind& kind)
 ErrorCode UdCounterCtrlImpl::onSelected()
 {
     const ErrorCode result = InstantCntrCtrlImpl::onSelected();
-    m_snapCount = 0;
+    uint32_t count = 0;
     for (int32_t counter = 0; counter < counterCount(); counter++) {
-        m_snapCount += counterKinds(module(), counter) & CtrlUdCounter ? 1 : 0;
+        count += counterKinds(module(), counter) & CtrlUdCounter ? 1 : 0;
     }
+    m_snapCount = count;
     return result;
 }
 
@@ -72,55 +73,28 @@ ErrorCode UdCounterCtrlImpl::checkSnapSource(EventId source)
     return std::ranges::count(sources.elements<EventId>(), source) ? Success : ErrorParamNotSpted;
 }
 
+ErrorCode UdCounterCtrlImpl::startSnapshots(DaqModule& module, EventId source,
+                                            std::span<const std::byte>& memory)
+{
+    uint32_t* counts = nullptr;
+    const ErrorCode result = static_cast<DaqCtModule&>(module).CtSnapStart(
+        source, uint32_t(m_channelStart), uint32_t(m_channelCount), &counts, nullptr);
+    if (!ZelFailed(result) && counts) {
+        memory = std::as_bytes(std::span(counts, m_snapCount));
+    }
+    return result;
+}
+
 ErrorCode UdCounterCtrlImpl::SnapStart(EventId source)
 {
-    if (const ErrorCode refusal = checkSnapSource(source)) {
-        return refusal;
-    }
-    if (const ErrorCode failure = events().listen(source, ForHandlers)) {
-        stopListeningToSnap(source);
-        return failure;
-    }
-    std::unique_lock lock(m_snapsLock);
-    if (m_snaps.contains(source)) {
-        return Success;
-    }
-    clearEvent(module(), source); // of the time before
-    uint32_t* counts = nullptr;
-    const ErrorCode result =
-        counters()->CtSnapStart(source, uint32_t(m_channelStart), uint32_t(m_channelCount), &counts, nullptr);
-    if (!ZelFailed(result)) {
-        m_snaps[source] = counts;
-        return result;
-    }
-    lock.unlock();
-    stopListeningToSnap(source);
-    return result;
+    const ErrorCode refusal = checkSnapSource(source);
+    return refusal ? refusal : m_snapshots.start(source);
 }
 
 ErrorCode UdCounterCtrlImpl::SnapStop(EventId source)
 {
-    if (const ErrorCode refusal = checkSnapSource(source)) {
-        return refusal;
-    }
-    {
-        const std::lock_guard lock(m_snapsLock);
-        if (m_snaps.erase(source) == 0) {
-            return Success;
-        }
-    }
-    // First the module, which a handler that is waited for may let go of.
-    const ErrorCode result = counters()->CtSnapStop(source);
-    stopListeningToSnap(source);
-    return ZelFailed(result) ? result : Success;
-}
-
-void UdCounterCtrlImpl::stopListeningToSnap(EventId source)
-{
-    const std::vector<EventId> heardAnyway = kernelEvents(EvtUdIndex0);
-    if (!std::ranges::count(heardAnyway, source)) {
-        events().stop(source, ForHandlers);
-    }
+    const ErrorCode refusal = checkSnapSource(source);
+    return refusal ? refusal : m_snapshots.stop(source);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -140,20 +114,7 @@ void UdCounterCtrlImpl::removeEventHandler(EventId event, ZelEventHandler handle
 {
     InstantCntrCtrlImpl::removeEventHandler(event, handler, user);
     if (event == EvtUdIndex0 && !UserEventManager::IsExist(sender(), event)) {
-        stopEvents();
-    }
-}
-
-void UdCounterCtrlImpl::stopEvents()
-{
-    InstantCntrCtrlImpl::stopEvents();
-    std::map<EventId, const uint32_t*> snaps;
-    {
-        const std::lock_guard lock(m_snapsLock);
-        snaps.swap(m_snaps);
-    }
-    for (const auto& snap : snaps) {
-        counters()->CtSnapStop(snap.first);
+        endSnapshots();
     }
 }
 
@@ -166,12 +127,8 @@ void UdCounterCtrlImpl::OnKernEvent(EventId event)
             args.Length = 2;
         }
     } else {
-        const std::lock_guard lock(m_snapsLock);
-        const auto snap = m_snaps.find(event);
-        if (snap != m_snaps.end() && snap->second) {
-            args.Length = int32_t(m_snapCount);
-            std::copy_n(snap->second, m_snapCount, args.Data);
-        }
+        const size_t size = m_snapshots.copy(event, std::as_writable_bytes(std::span(args.Data)));
+        args.Length = int32_t(size / sizeof *args.Data);
     }
     fireAndClear(EvtUdIndex0, event, &args);
 }

@@ -5,6 +5,7 @@
 #ifndef CSCL_UD_COUNTER_CTRL_H
 #define CSCL_UD_COUNTER_CTRL_H
 
+#include "cscl/base/snapshots.h"
 #include "cscl/cntr/cntr_ctrl.h"
 
 class UdCounterCtrlImpl : public InstantCntrCtrlImpl {
@@ -31,15 +32,20 @@ protected:
     ErrorCode onSelected() override;
     std::vector<EventId> kernelEvents(EventId event) override;
     void OnKernEvent(EventId event) override;
-    void stopEvents() override;
+    void endSnapshots() override { m_snapshots.stop(); }
 
 private:
     ErrorCode checkSnapSource(EventId source);
-    void stopListeningToSnap(EventId source);
+    ErrorCode startSnapshots(DaqModule& module, EventId source, std::span<const std::byte>& memory);
 
-    uint32_t m_snapCount = 0;                   // how many counters a snap has
-    std::mutex m_snapsLock;                     // of the next
-    std::map<EventId, const uint32_t*> m_snaps; // the running ones, with the module's memory for the counts
+    std::atomic<uint32_t> m_snapCount = 0; // how many counters a snap has
+    Snapshots m_snapshots{*this,
+                          [this](DaqModule& module, EventId source, auto& memory) {
+                              return startSnapshots(module, source, memory);
+                          },
+                          [](DaqModule& module, EventId source) {
+                              return static_cast<DaqCtModule&>(module).CtSnapStop(source);
+                          }};
 };
 
 #endif

@@ -1,10 +1,7 @@
 #include "cscl/dio/dio_ctrl.h"
 
 #include <algorithm>
-#include <string.h>
-#include <utility>
 
-#include "cscl/dio/shared_snapshots.h"
 #include "xdev/event_status.h"
 
 namespace {
@@ -46,6 +43,7 @@ ErrorCode InstantDiCtrlImpl::onSelected()
     if (!m_features.supports(hasInputs)) {
         return ErrorFuncNotSpted;
     }
+    const std::lock_guard lock(m_listsLock);
     const ErrorCode result = DioCtrlBaseImpl::onSelected();
 
     // One object for each channel, or port, with a flag that is set.
@@ -72,6 +70,7 @@ ErrorCode InstantDiCtrlImpl::onSelected()
 void InstantDiCtrlImpl::beforeRelease()
 {
     SnapStop();
+    const std::lock_guard lock(m_listsLock);
     m_noiseFilter.elements.clear();
     m_interruptChannels.elements.clear();
     m_changePorts.elements.clear();
@@ -87,11 +86,13 @@ ErrorCode InstantDiCtrlImpl::SnapStart()
     }
     ErrorCode result = Success;
     const auto armIf = [&](bool isEnabled, EventId family, const SubObject& source) {
-        const ErrorCode failure = isEnabled ? arm(EventId(family + int32_t(source.tag))) : Success;
+        const auto event = EventId(family + int32_t(source.tag));
+        const ErrorCode failure = isEnabled ? m_snapshots.start(event) : Success;
         result = failure ? failure : result;
     };
-    for (const DiintChannelImpl& channel : m_interruptChannels.elements) {
-        armIf(channel.enabled, EvtDiInterrupt, channel);
+    const std::lock_guard lock(m_listsLock);
+    for (DiintChannelImpl& channel : m_interruptChannels.elements) {
+        armIf(channel.isEnabled(), EvtDiInterrupt, channel);
     }
     for (const DiCosintPortImpl& port : m_changePorts.elements) {
         armIf(port.mask(CFG_DiCosintEnabledChannels), EvtDiStatusChange, port);
@@ -102,74 +103,26 @@ ErrorCode InstantDiCtrlImpl::SnapStart()
     return result;
 }
 
-ErrorCode InstantDiCtrlImpl::arm(EventId event)
+// Of all ports, or not at all.
+ErrorCode InstantDiCtrlImpl::startSnapshots(DaqModule& module, EventId event,
+                                            std::span<const std::byte>& memory)
 {
-    const std::lock_guard lock(m_snapshotsLock);
-    const auto known = m_snapshots.find(event);
-    if (known != m_snapshots.end()) {
-        return known->second ? Success : ErrorFuncBusy;
-    }
-    decltype(m_snapshots) entry = {{event, nullptr}}; // its memory first: what is started must be found again
-    uint8_t* snapshot = nullptr;
-    const ErrorCode started = startSnapshots(*this, event, snapshot);
-    ErrorCode result = started;
-    if (result == Success) {
-        result = snapshot ? events().listen(event, ForHandlers) : ErrorEventNotSpted;
-    }
-    if (result == Success) {
-        entry[event] = snapshot;
-        m_snapshots.merge(entry);
-        clearEvent(module(), event); // of the time before
-    } else if (!ZelFailed(started)) {
-        events().withdraw(event, ForHandlers);
-        stopSnapshots(*this, event);
+    const size_t ports = m_ports.elements.size();
+    uint8_t* levels = nullptr;
+    const ErrorCode result =
+        static_cast<DaqDioModule&>(module).DiSnapStart(event, 0, uint32_t(ports), &levels);
+    if (result == Success && levels) {
+        memory = std::as_bytes(std::span(levels, ports));
     }
     return result;
-}
-
-// The module is told before the handlers are waited for, since one of them may let go of it. Events stay in
-// the table until then, so that such a handler can't arm them again.
-ErrorCode InstantDiCtrlImpl::SnapStop()
-{
-    ErrorCode result = Success;
-    std::vector<EventId> disarmed;
-    std::unique_lock lock(m_snapshotsLock);
-    disarmed.reserve(m_snapshots.size());
-    for (auto& [event, snapshot] : m_snapshots) {
-        if (std::exchange(snapshot, nullptr)) {
-            events().withdraw(event, ForHandlers);
-            const ErrorCode failure = stopSnapshots(*this, event);
-            result = failure ? failure : result;
-            disarmed.push_back(event);
-        }
-    }
-    lock.unlock();
-    for (EventId event : disarmed) {
-        events().await(event);
-    }
-    lock.lock();
-    for (EventId event : disarmed) {
-        m_snapshots.erase(event);
-    }
-    return result;
-}
-
-bool InstantDiCtrlImpl::copySnapshot(EventId event, DiSnapEventArgs& args)
-{
-    const std::lock_guard lock(m_snapshotsLock);
-    const auto entry = m_snapshots.find(event);
-    if (entry == m_snapshots.end() || !entry->second) {
-        return false;
-    }
-    memcpy(args.Data, entry->second, size_t(args.Length));
-    return true;
 }
 
 void InstantDiCtrlImpl::OnKernEvent(EventId event)
 {
     const EventId family = familyOf(event);
-    DiSnapEventArgs args = {event, event - family, int32_t(m_ports.elements.size()), {}};
-    if (copySnapshot(event, args)) {
+    DiSnapEventArgs args = {event, event - family, 0, {}};
+    args.Length = int32_t(m_snapshots.copy(event, std::as_writable_bytes(std::span(args.Data))));
+    if (args.Length != 0) {
         fireAndClear(family, event, &args);
     } else {
         clearEvent(module(), event);

@@ -3,6 +3,7 @@
 #define CSCL_DIO_CTRL_H
 
 #include "cscl/base/settings.h"
+#include "cscl/base/snapshots.h"
 #include "cscl/dio/dio_objects.h"
 
 class DioCtrlBaseImpl : public DaqCtrlBaseImpl {
@@ -38,9 +39,9 @@ public:
     using DioCtrlBaseImpl::DioCtrlBaseImpl;
 
     // Arms what is enabled and not armed yet. What fails doesn't keep the rest from being armed; the last
-    // failure is the answer. `ErrorFuncBusy` for an event that another thread is disarming.
+    // failure is the answer.
     ErrorCode SnapStart();
-    ErrorCode SnapStop();
+    ErrorCode SnapStop() { return m_snapshots.stop(); }
 
     // Empty while no device is selected.
     ArrayImpl<NosFltChannelImpl> m_noiseFilter;
@@ -60,13 +61,16 @@ protected:
     void OnKernEvent(EventId event) override;
 
 private:
-    ErrorCode arm(EventId event);
-    // False when the event is not armed.
-    bool copySnapshot(EventId event, DiSnapEventArgs& args);
+    ErrorCode startSnapshots(DaqModule& module, EventId event, std::span<const std::byte>& memory);
 
-    std::mutex m_snapshotsLock; // of the next; not held while handlers are waited for
-    // The module's memory for the armed events; null while an event is being disarmed.
-    std::map<EventId, const uint8_t*> m_snapshots;
+    std::mutex m_listsLock; // of what can be armed, while the control gets a device or lets go of it
+    Snapshots m_snapshots{*this,
+                          [this](DaqModule& module, EventId event, auto& memory) {
+                              return startSnapshots(module, event, memory);
+                          },
+                          [](DaqModule& module, EventId event) {
+                              return static_cast<DaqDioModule&>(module).DiSnapStop(event);
+                          }};
 };
 
 #endif

@@ -50,15 +50,18 @@ struct DioFeaturesImpl : DioObject {
 };
 
 // A channel whose edges raise an interrupt.
-struct DiintChannelImpl : SubObject {
-    bool enabled = false; // when the control's `SnapStart` comes
-
+class DiintChannelImpl : public SubObject {
+public:
+    bool isEnabled() { return std::atomic_ref(m_enabled); }
     // It changes nothing on the device, so a program that only reads may do it too.
-    ErrorCode setEnabled(bool value)
+    ErrorCode setEnabled(bool enabled)
     {
-        enabled = value;
+        std::atomic_ref(m_enabled).store(enabled);
         return Success;
     }
+
+private:
+    bool m_enabled = false; // when the control's `SnapStart` comes
 };
 
 // A port of which some channels, those in its mask, raise an interrupt together.

@@ -5,6 +5,7 @@
 
 #include "kvx_functions.h"
 #include "sim/kernel.h"
+#include "sim/modules/counters.h"
 #include "tests/support/handler.h"
 #include "tests/support/log.h"
 #include "tests/support/select_fake.h"
@@ -115,6 +116,54 @@ TEST_F(Closing, MayBeDoneByAHandlerThatTheProgramWaitsFor)
     card.signal(EventId(EvtDiInterrupt + TDiintChannel_getChannel(channel)));
     m_log.next();
     EXPECT_EQ(TInstantDiCtrl_SnapStop(control), Success);
+}
+
+// Another thread starts it all the time.
+TEST_F(Closing, LeavesNoCounterRunning)
+{
+    const struct {
+        uint32_t product;
+        ControlKindBit kind;
+    } cases[] = {{ProductKL236, CtrlTimerPulse}, {ProductRV862, CtrlBfdEventCounter}};
+    for (const auto& row : cases) {
+        sim::Card& card = m_kernel.plugIn(row.product);
+        SCOPED_TRACE(card.product.name);
+        DaqCtrlBaseImpl* const control = create(row.kind);
+        const std::jthread program([control](const std::stop_token& stop) {
+            CntrFeaturesImpl* const features = TCntrCtrlBase_getFeatures(control);
+            while (!stop.stop_requested()) {
+                TCntrCtrlBase_setEnabled(control, true);
+                TCntrCtrlBase_getNoiseFilter(control);
+                TCntrFeatures_getEcClockSources(features);
+            }
+        });
+        const DeviceInformation device = {card.number, ModeWrite, 0, L""};
+        for (int round = 0; round < 50; round++) {
+            ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(control, &device), Success);
+            TCntrCtrlBase_setChannelStart(control, 0); // a buffered one may run already
+            TDaqCtrlBase_Cleanup(control);
+            ASSERT_EQ(TDaqCtrlBase_getState(control), Uninited);
+            ASSERT_EQ(card.module<sim::Counters>()->function(0), CapNone);
+        }
+    }
+}
+
+TEST_F(Closing, MayMeetTheArmingOfInterrupts)
+{
+    sim::Card& card = m_kernel.plugIn(ProductKX679);
+    DaqCtrlBaseImpl* const control = create(CtrlInstantDi);
+    const std::jthread program([control](const std::stop_token& stop) {
+        while (!stop.stop_requested()) {
+            TInstantDiCtrl_SnapStart(control);
+        }
+    });
+    const DeviceInformation device = {card.number, ModeWrite, 0, L""};
+    for (int round = 0; round < 60; round++) {
+        ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(control, &device), Success);
+        TDiintChannel_setEnabled(
+            static_cast<DiintChannelImpl*>(TArray_getItem(TInstantDiCtrl_getDiintChannels(control), 0)), 1);
+        TDaqCtrlBase_Cleanup(control);
+    }
 }
 
 TEST_F(Closing, ByThePlugEndsTheRunsOfControlsWithoutHandlers)

@@ -200,6 +200,20 @@ TEST_F(CounterControl, DoesNotWaitForAHandlerThatWaitsForIt)
     EXPECT_FALSE(TCntrCtrlBase_getRunning(m_control));
 }
 
+TEST_F(CounterControl, TakesStartAndCountFromTwoThreads)
+{
+    select(CtrlEventCounter);
+    for (int32_t round = 0; round < 300; round++) {
+        const int32_t start = round % 2;
+        const int32_t count = 1 + round % 3;
+        auto other = std::async(std::launch::async, TCntrCtrlBase_setChannelCount, m_control, count);
+        EXPECT_EQ(TCntrCtrlBase_setChannelStart(m_control, start), Success);
+        EXPECT_EQ(other.get(), Success);
+        ASSERT_EQ(TCntrCtrlBase_getChannelStart(m_control), start);
+        ASSERT_EQ(TCntrCtrlBase_getChannelCount(m_control), count);
+    }
+}
+
 class UdCounterControl : public CounterControl {
 protected:
     UdCounterControl()

@@ -159,6 +159,22 @@ TEST(Counters, GiveOneShots)
     });
 }
 
+TEST(Counters, TellNobodyOfAShotFromBefore)
+{
+    HeardEvents<CntrEventArgs> heard;
+    CounterBench bench(ProductKX679);
+    const Control control = bench.select(CtrlOneShot);
+    control.enable(0, 2);
+    const auto shoot = [&](uint32_t counter) { bench.card.signal(EventId(EvtCntOneShot0 + counter)); };
+    for (int times = 0; times < 20; times++) {
+        heard.listen(control, EvtCntOneShot0);
+        shoot(1);
+        ASSERT_EQ(heard.next().Channel, 1);
+        heard.stop(control, EvtCntOneShot0);
+        shoot(0);
+    }
+}
+
 TEST(Counters, ModulatePulses)
 {
     forEachCounter(CapPwModulator, 22, [](CounterBench& bench, uint32_t counter) {

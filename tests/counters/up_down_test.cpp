@@ -80,6 +80,62 @@ TEST_F(UpDownCounters, TakeSnapshots)
     EXPECT_EQ(control.module().CtSnapStart(EvtCntTimer0, 0, 1, nullptr, nullptr), ErrorEventNotSpted);
 }
 
+// Whatever a second control does that takes the same snapshots.
+TEST_F(UpDownCounters, KeepTheirSnapshotsWhenAnotherControlStops)
+{
+    control.enable(0);
+    heard.listen(control, EvtUdIndex0);
+    ASSERT_EQ(TUdCounterCtrl_SnapStart(control, EvtUdIndex2), Success);
+    const std::function<void(Control&)> endings[] = {
+        [](Control& other) { TUdCounterCtrl_SnapStop(other, EvtUdIndex2); },
+        [](Control& other) { TCntrCtrlBase_setChannelStart(other, 3); },
+        [](Control& other) { TDaqCtrlBase_Cleanup(other); },
+        [](Control& other) { other.reset(); },
+    };
+    int32_t position = 0;
+    for (const auto& end : endings) {
+        Control other = select(CtrlUdCounter);
+        other.enable(1);
+        ASSERT_EQ(TUdCounterCtrl_SnapStart(other, EvtUdIndex2), Success);
+        end(other);
+        encoders.turn(0, 10);
+        position += 10;
+        encoders.passIndex(2);
+        const UdCntrEventArgs snapshot = heard.next();
+        EXPECT_THAT(Words(snapshot.Data, snapshot.Data + snapshot.Length), ElementsAre(position, 0, 0, 0));
+    }
+    EXPECT_EQ(TUdCounterCtrl_SnapStop(control, EvtUdIndex2), Success);
+    EXPECT_THAT(sent(IOCTL_CT_EXEC_SNAP), ElementsAre(1, EvtUdIndex2, 0, 0));
+}
+
+TEST_F(UpDownCounters, DoNotTellOfTheTimeBetweenStopAndStart)
+{
+    control.enable(0);
+    heard.listen(control, EvtUdIndex0);
+    for (int times = 0; times < 20; times++) {
+        ASSERT_EQ(TUdCounterCtrl_SnapStart(control, EvtDiPmintPort000), Success);
+        encoders.passIndex(0);
+        ASSERT_EQ(heard.next().Id, EvtUdIndex0);
+        ASSERT_EQ(TUdCounterCtrl_SnapStop(control, EvtDiPmintPort000), Success);
+        card.module<sim::DigitalLines>()->onEvent(EvtDiPmintPort000);
+    }
+}
+
+TEST_F(UpDownCounters, AreLeftAloneByAProgramThatOnlyReads)
+{
+    control.enable(0);
+    encoders.turn(0, 42);
+    const DeviceInformation device = {card.number, ModeRead, 0, L""};
+    const Control reader(TDaqCtrlBase_Create(CtrlUdCounter));
+    ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(reader, &device), Success);
+    ASSERT_EQ(TCntrCtrlBase_setChannelStart(reader, 0), Success);
+    uint32_t table[] = {50};
+    EXPECT_EQ(TUdCounterCtrl_ValueReset(reader), ErrorPrivilegeNotHeld);
+    EXPECT_EQ(TUdCounterCtrl_CompareClear(reader, 0), ErrorPrivilegeNotHeld);
+    EXPECT_EQ(TUdCounterCtrl_CompareSetTable(reader, 0, 1, table), ErrorPrivilegeNotHeld);
+    EXPECT_EQ(positions().front(), 42);
+}
+
 TEST_F(UpDownCounters, MatchTablesAndIntervals)
 {
     control.enable(1);

@@ -17,6 +17,10 @@ public:
     {
         TDaqCtrlBase_addEventHandler(control, event, hear, this);
     }
+    void stop(DaqCtrlBaseImpl* control, EventId event)
+    {
+        TDaqCtrlBase_removeEventHandler(control, event, hear, this);
+    }
 
 private:
     static void hear(void*, void* arguments, void* user)

@@ -1,0 +1,106 @@
+// A module is unplugged and plugged in again, while several controls of a program have it open.
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "sim/kernel.h"
+#include "sim/modules/counters.h"
+#include "tests/support/heard_events.h"
+
+namespace {
+
+class Plug {
+public:
+    explicit Plug(uint32_t product)
+        : card(m_kernel.plugIn(product))
+    {
+    }
+    ~Plug() { std::ranges::for_each(m_controls, TDaqCtrlBase_Dispose); }
+
+    DaqCtrlBaseImpl* select(ControlKindBit kind, AccessMode mode = ModeWrite)
+    {
+        const DeviceInformation device = {card.number, mode, 0, L""};
+        DaqCtrlBaseImpl* const control = m_controls.emplace_back(TDaqCtrlBase_Create(kind));
+        EXPECT_EQ(TDaqCtrlBase_setSelectedDevice(control, &device), Success) << card.product.name;
+        return control;
+    }
+
+    void pass(uint64_t microseconds) { m_kernel.advance(microseconds); }
+
+private:
+    sim::Kernel m_kernel;
+    std::vector<DaqCtrlBaseImpl*> m_controls;
+
+public:
+    sim::Card& card;
+};
+
+bool comesTrue(const std::function<bool()>& condition)
+{
+    using Clock = std::chrono::steady_clock;
+    for (const auto end = Clock::now() + std::chrono::seconds(10); Clock::now() < end;) {
+        if (condition()) {
+            return true;
+        }
+        std::this_thread::yield();
+    }
+    return false;
+}
+
+// Whichever event it is for, and whichever control has it.
+TEST(UnpluggedModule, WorksAgainWithOneHandler)
+{
+    for (const uint32_t product : {ProductRV302, ProductRV343, ProductRV862, ProductKODA161}) {
+        for (const EventId event : {EvtDeviceRemoved, EvtDeviceReconnected}) {
+            for (const AccessMode mode : {ModeWrite, ModeRead}) {
+                HeardEvents<DeviceEventArgs> heard;
+                Plug plug(product);
+                SCOPED_TRACE(testing::Message() << plug.card.product.name << event << mode);
+                DaqCtrlBaseImpl* const outputs = plug.select(CtrlInstantDo);
+                DaqCtrlBaseImpl* const inputs = plug.select(CtrlInstantDi, ModeRead);
+                heard.listen(plug.select(CtrlInstantDi, mode), event);
+                uint8_t levels = 0;
+                for (int times = 0; times < 2; times++) {
+                    plug.card.unplug();
+                    EXPECT_TRUE(ZelFailed(TInstantDoCtrl_WriteAny(outputs, 0, 1, &levels)));
+                    plug.card.replug();
+                    EXPECT_EQ(heard.next().Id, event);
+                    EXPECT_TRUE(comesTrue(
+                        [&] { return TInstantDoCtrl_WriteAny(outputs, 0, 1, &levels) == Success; }));
+                    EXPECT_TRUE(
+                        comesTrue([&] { return TInstantDiCtrl_ReadAny(inputs, 0, 1, &levels) == Success; }));
+                }
+            }
+        }
+    }
+}
+
+TEST(UnpluggedModule, StartsItsCountersAnew)
+{
+    for (const uint32_t product : {ProductRV302, ProductRV325, ProductRV339BE, ProductRV862}) {
+        HeardEvents<DeviceEventArgs> heard;
+        Plug plug(product);
+        SCOPED_TRACE(plug.card.product.name);
+        DaqCtrlBaseImpl* const counter = plug.select(CtrlEventCounter);
+        DaqCtrlBaseImpl* const watcher = plug.select(CtrlInstantDi);
+        heard.listen(watcher, EvtDeviceRemoved);
+        heard.listen(watcher, EvtDeviceReconnected);
+        plug.card.module<sim::Counters>()->connect(0, {1000});
+        TCntrCtrlBase_setChannelStart(counter, 0);
+        for (int times = 0; times < 3; times++) {
+            ASSERT_EQ(TCntrCtrlBase_setEnabled(counter, true), Success);
+            EXPECT_TRUE(TCntrCtrlBase_getRunning(counter));
+            plug.pass(500'000);
+            uint32_t count = 0;
+            EXPECT_EQ(TEventCounterCtrl_Read(counter, 1, &count), Success);
+            EXPECT_EQ(count, 500u);
+            plug.card.unplug();
+            heard.next();
+            EXPECT_FALSE(TCntrCtrlBase_getRunning(counter));
+            plug.card.replug();
+            heard.next();
+        }
+    }
+}
+
+} // namespace
