@@ -143,7 +143,9 @@ ErrorCode DeviceMonitor::add(HANDLE event, EventId id, KernCallback function, vo
         Watch watch = {id, &listener};
         addCallback(watch.callbacks, id, function, user);
         m_watches.emplace(event, std::move(watch));
-        ResetEvent(event); // it may have come while nobody listened
+        if (!isPlugEvent(id)) { // the driver has to learn of those, late or not
+            ResetEvent(event);
+        }
         listener.events.push_back(event);
         reportChange(listener);
     }

@@ -25,10 +25,10 @@ using UserHandler = void (*)(void* sender, void* eventArgs, void* user);
 // (itself too), open and close devices.
 class KernEventMonitor {
 public:
-    // An event from before the first registration of its object is not delivered. Callbacks of one object
-    // hear the identifier of that registration. `ErrorMemoryNotEnough` when the device number has 189 event
-    // objects and can't take more; or when a thread can't be started, which the next registration tries
-    // again.
+    // An event from before the first registration of its object is not delivered, unless it is a removal or
+    // return. Callbacks of one object hear the identifier of that registration. `ErrorMemoryNotEnough` when
+    // the device number has 189 event objects and can't take more; or when a thread can't be started, which
+    // the next registration tries again.
     static ErrorCode Register(int32_t deviceNumber, HANDLE event, EventId id, KernCallback callback,
                               void* user);
     // No call begins after it, and the module may close an event object that has no callback left. A null
