@@ -2,10 +2,14 @@
 
 #include "drivers/common/firmware/flash_item.h"
 #include "drivers/zelkoda/control_transfer.h"
+#include "drivers/zelkoda/fused/fusion.h"
 
 namespace {
 
-constexpr uint32_t kChassisIdAt = 0x0C; // in the block
+// In the block
+constexpr uint32_t kChassisIdAt = 0x0C;
+constexpr uint32_t kBoardIdAt = 0x10;
+
 constexpr uint32_t kFlashUnit = 1;
 constexpr uint8_t kChassisFlash = 0xF0 | kFlashUnit; // the chassis answers as slot 15
 constexpr uint8_t kRead = 1;
@@ -85,6 +89,14 @@ public:
 private:
     static constexpr uint32_t kUnread = 0xFFFFFFFF;
 
+    // Each module of a chassis reaches its flash.
+    ErrorCode begin() override
+    {
+        m_own = 1ull << uint32_t(KodaFused::chassisOf(m_kernel.read<int32_t>(kBoardIdAt))) % 64;
+        return written.fetch_or(m_own) & m_own ? ErrorFuncBusy : Success;
+    }
+    void end() override { written &= ~m_own; }
+
     const FwModel& model() const override
     {
         const uint32_t id = m_kernel.read<uint32_t>(kChassisIdAt);
@@ -116,6 +128,9 @@ private:
         return std::make_unique<PolledLink>(link, m_kernel, download.worker);
     }
 
+    static inline std::atomic<uint64_t> written; // the chassis that have a download now, a bit for each
+
+    uint64_t m_own = 0; // the bit of this one
     std::atomic<const FwModel*> m_asked = nullptr;
     std::atomic<uint32_t> m_reported = kUnread;
 };

@@ -174,15 +174,30 @@ TEST(Downloads, FailWhenAModuleFindsTheSumWrong)
     }
 }
 
-TEST(Downloads, CommitNothingOfAFileThatShrinks)
+// Nor does a device get a mixture: what it has is the beginning of the file that was checked.
+TEST(Downloads, CommitNothingOfAFileThatIsWrittenOver)
 {
-    for (const auto& [product, name] : kEachLink) {
-        Update update(product);
-        const std::string file = fileOf(name, imageFor(update));
-        update.open().load(file);
-        atEachStep(update, [&](uint32_t) { std::filesystem::resize_file(update.path(), file.size() - 1); });
-        EXPECT_EQ(update.download(), -1001) << name;
-        EXPECT_FALSE(update.flash.contents().committed) << name;
+    for (const Named& device : kEachLink) {
+        const uint32_t all = commandsOf(device);
+        for (const uint32_t moment : {0u, all / 2, all - 1}) {
+            for (const int32_t growth : {-1, 0, 1}) {
+                SCOPED_TRACE(testing::Message() << device.name << " after " << moment << ", " << growth);
+                Update update(device.product);
+                const Bytes image = imageFor(update);
+                update.open().load(fileOf(device.name, image));
+                bool written = false;
+                atEachStep(update, [&](uint32_t) {
+                    if (update.flash.contents().commands >= moment && !std::exchange(written, true)) {
+                        save(update.path(), fileOf(device.name, Bytes(image.size() + growth, 7)));
+                    }
+                });
+                EXPECT_EQ(update.download(), -1001);
+                const sim::Flash::Contents contents = update.flash.contents();
+                EXPECT_FALSE(contents.committed);
+                EXPECT_TRUE(
+                    std::ranges::equal(contents.image, std::span(image).first(contents.image.size())));
+            }
+        }
     }
 }
 
@@ -195,7 +210,7 @@ TEST(Downloads, GiveUpOnADeviceThatNeverAnswers)
         update.kernel.onPause([&](uint32_t microseconds) { paused += microseconds / 1000; });
         update.open().load(fileOf("KX-606-A", imageOf(1)));
         EXPECT_EQ(update.download(), -1001);
-        EXPECT_EQ(paused, 3 * 5000 + 2 * (20 + 1000u));
+        EXPECT_EQ(paused, 3 * 5000 + 2 * 20u);
     }
     Update update(0x85B);
     uint32_t packets = 0;
@@ -249,13 +264,13 @@ TEST(Downloads, WaitForTheBlockThatAnAbortLeftWithTheCard)
     update.card.mailbox.set(0, 0x21u);
     uint32_t pauses = 0;
     update.kernel.onPause([&](uint32_t) {
-        if (++pauses == 5) {
+        if (++pauses == 1500) {
             EXPECT_EQ(update.flash.contents().commands, 0u);
             update.card.mailbox.set(0, 0xA0u);
         }
     });
     EXPECT_EQ(update.download(), 100);
-    EXPECT_EQ(pauses, 6u);
+    EXPECT_EQ(pauses, 1501u);
 }
 
 TEST(Downloads, KeepThePrivateRegionWaitingForThatBlockToo)
@@ -276,6 +291,10 @@ TEST(Downloads, KeepThePrivateRegionWaitingForThatBlockToo)
         card.mailbox.set(0, 0x21u);
         EXPECT_EQ((device.operator->()->*access)(7, 1, &data), Success);
         EXPECT_EQ(pauses, 6u);
+
+        card.mailbox.set(0, 0x21u); // and for longer than a caller does
+        EXPECT_EQ((device.operator->()->*access)(7, 1, &data), ErrorDeviceIoTimeOut);
+        EXPECT_EQ(card.mailbox.get<uint32_t>(0), 0x21u);
     }
 }
 
@@ -363,6 +382,46 @@ TEST(Downloads, AreAbortedOnlyThroughTheirOwnItem)
     stall.end();
     EXPECT_EQ(update.end(), 100);
     EXPECT_EQ(TFirmware_getOverwriteProgressing(chassis), -1001);
+}
+
+TEST(Downloads, ReachAChassisFromOneOfItsModulesAtATime)
+{
+    sim::Kernel kernel;
+    const std::string file = fileOf("KODA-571", imageOf(600));
+    const std::wstring path = save(kernel.folder() + "/file", file);
+    struct Module {
+        explicit Module(sim::Card& card)
+            : device(card)
+            , firmware(*device.module<DaqFwModule>())
+        {
+        }
+        int32_t end()
+        {
+            return waitForEnd([this] { return firmware.getOverwriteProgressing(1); });
+        }
+
+        OpenDevice device;
+        DaqFwModule& firmware;
+    };
+    sim::Card& card = kernel.plugIn(ProductKODA161);
+    Module first(card);
+    Module second(kernel.plugIn(ProductKODA238));
+    Module elsewhere(kernel.plugIn(ProductKODA161, 1));
+    for (Module* each : {&first, &second, &elsewhere}) {
+        each->firmware.LoadFwFile(1, path.c_str());
+    }
+    std::atomic<bool> held = true;
+    kernel.onPause([&](uint32_t) { held.wait(true); });
+    EXPECT_EQ(first.firmware.Overwrite(1, FwMandatory, nullptr), Success);
+    EXPECT_EQ(second.firmware.Overwrite(1, FwMandatory, nullptr), ErrorFuncBusy);
+    EXPECT_EQ(elsewhere.firmware.Overwrite(1, FwMandatory, nullptr), Success);
+    held = false;
+    held.notify_all();
+    EXPECT_EQ(first.end(), 100);
+    EXPECT_EQ(elsewhere.end(), 100);
+    EXPECT_EQ(second.firmware.Overwrite(1, FwMandatory, nullptr), Success);
+    EXPECT_EQ(second.end(), 100);
+    EXPECT_TRUE(card.module<sim::ChassisFlash>()->contents().image == imageOf(600));
 }
 
 TEST(Downloads, ShareTheMailboxWithThePrivateRegion)

@@ -8,12 +8,14 @@ namespace {
 
 constexpr uint32_t kLargestImage = 256; // signature and data of any card
 
-// The card may still be at the last block of an aborted download.
-void awaitLeftover(const Mailbox& mailbox)
+// The card may still be at the last block of an aborted download. It would take the next command for a part
+// of that, and the answer to that for one to the next command.
+bool isFree(const Mailbox& mailbox)
 {
     for (uint32_t waited = 0; waited < Mailbox::kLeftoverTimeout && mailbox.busy(); waited++) {
         zelPlatform.pause(1000);
     }
+    return !mailbox.busy();
 }
 
 } // namespace
@@ -32,7 +34,9 @@ ErrorCode PrivateRegion::read(uint32_t signature, uint32_t length, uint8_t* data
     length = std::min(length, m_spec.capacity);
 
     const std::lock_guard hold(m_mailbox);
-    awaitLeftover(m_mailbox);
+    if (!isFree(m_mailbox)) {
+        return ErrorDeviceIoTimeOut;
+    }
     m_mailbox.fetch(m_spec.address, uint32_t(sizeof signature) + length);
     if (!waitForCard()) {
         return ErrorDeviceIoTimeOut;
@@ -71,7 +75,9 @@ ErrorCode PrivateRegion::write(uint32_t signature, uint32_t length, const uint8_
     std::copy_n(data, length, image + sizeof signature);
 
     const std::lock_guard hold(m_mailbox);
-    awaitLeftover(m_mailbox);
+    if (!isFree(m_mailbox)) {
+        return ErrorDeviceIoTimeOut;
+    }
     m_mailbox.store(m_spec.address, {image, sizeof signature + length}, m_spec.dataAt);
     const bool done = waitForCard() && (!m_spec.acknowledged || m_mailbox.accepted());
     return done ? Success : ErrorDeviceIoTimeOut;

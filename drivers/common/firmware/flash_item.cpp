@@ -37,12 +37,16 @@ bool writeWithRetries(FwLink& link, const FwBlock& block, const XThread& worker)
     return false;
 }
 
-// The device is asked to accept the image only when all of it is there.
+// The image is read at once, so that a card, which stores each block for good, never gets a mixture. The
+// device is asked to accept it only when all of it is there, and when it is what the file still holds.
 bool writeImage(FwLink& link, const FwDownload& download)
 {
+    std::vector<uint8_t> image(size_t(download.file.size() - sizeof(FileHeader)));
+    if (!download.file.read(sizeof(FileHeader), image.data(), image.size())) {
+        return false;
+    }
     const FwSteps steps = link.steps();
-    const uint64_t size = download.file.size() - sizeof(FileHeader);
-    const uint64_t blocks = (size + steps.blockSize - 1) / steps.blockSize;
+    const uint64_t blocks = (uint64_t(image.size()) + steps.blockSize - 1) / steps.blockSize;
     const uint64_t allSteps = steps.erases + blocks + steps.closing;
 
     for (uint32_t sector = 0; sector < steps.erases; sector++) {
@@ -54,14 +58,11 @@ bool writeImage(FwLink& link, const FwDownload& download)
         }
     }
 
-    std::vector<uint8_t> data;
     uint32_t sum = 0;
     for (uint64_t block = 0; block < blocks; block++) {
-        const uint64_t offset = block * steps.blockSize;
-        data.resize(size_t(std::min<uint64_t>(steps.blockSize, size - offset)));
-        if (!download.file.read(sizeof(FileHeader) + offset, data.data(), data.size())) {
-            return false;
-        }
+        const size_t offset = size_t(block * steps.blockSize);
+        const auto data =
+            std::span(image).subspan(offset).first(std::min<size_t>(steps.blockSize, image.size() - offset));
         sum = std::accumulate(data.begin(), data.end(), sum);
         if (!writeWithRetries(link, {uint32_t(offset), data, sum}, download.worker)) {
             return false;
@@ -71,7 +72,7 @@ bool writeImage(FwLink& link, const FwDownload& download)
             return false;
         }
     }
-    return link.finish();
+    return !download.file.hasChanged() && link.finish();
 }
 
 } // namespace

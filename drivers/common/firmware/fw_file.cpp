@@ -25,6 +25,7 @@ FwFile::FwFile(const std::wstring& path)
     }
     m_descriptor = descriptor;
     m_size = uint64_t(status.st_size);
+    m_writtenAt = status.st_mtim;
 }
 
 FwFile::~FwFile()
@@ -36,5 +37,12 @@ FwFile::~FwFile()
 
 bool FwFile::read(uint64_t position, void* target, size_t length) const
 {
-    return ::pread64(m_descriptor, target, length, off64_t(position)) == ssize_t(length);
+    return ::pread64(m_descriptor, target, length, off64_t(position)) == ssize_t(length) && !hasChanged();
+}
+
+bool FwFile::hasChanged() const
+{
+    struct stat64 now;
+    return ::fstat64(m_descriptor, &now) != 0 || uint64_t(now.st_size) != m_size ||
+           now.st_mtim.tv_sec != m_writtenAt.tv_sec || now.st_mtim.tv_nsec != m_writtenAt.tv_nsec;
 }

@@ -3,6 +3,7 @@
 #define FW_FILE_H
 
 #include <stdint.h>
+#include <time.h>
 
 #include <string>
 
@@ -16,12 +17,16 @@ public:
     bool isOpen() const { return m_descriptor != -1; } // never for a folder, a pipe or a device
     uint64_t size() const { return m_size; }           // when it was opened
 
-    // False unless all these bytes are there.
+    // False unless all these bytes are there, and none of another file that has been written over this one.
     bool read(uint64_t position, void* target, size_t length) const;
+
+    // Somebody has written to it since it was opened.
+    bool hasChanged() const;
 
 private:
     int m_descriptor = -1;
     uint64_t m_size = 0;
+    timespec m_writtenAt = {};
 };
 
 #endif

@@ -142,14 +142,19 @@ bool FwFrame::busy()
 
 ErrorCode FwFrame::start(Slot& slot)
 {
+    if (ErrorCode result = slot.item->begin()) {
+        return result;
+    }
     m_aborted = false;
     slot.progress = kFwReady;
     const bool started = m_worker.start([this, &slot] {
         const int32_t end = download(slot);
+        slot.item->end();
         // An abort comes too late for an image that the device has accepted.
         slot.progress = m_aborted && end != kFwDone ? kFwAborted : end;
     });
     if (!started) {
+        slot.item->end();
         slot.progress = kFwFailed;
         return ErrorMemoryNotEnough;
     }

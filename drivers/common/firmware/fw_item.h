@@ -53,6 +53,9 @@ public:
 
     // When a file is loaded, and again when it is open for the download. It may have failed to open.
     virtual FwCheck check(const FwFile& file) = 0;
+    // A download begins, unless another device writes to the same flash: `ErrorFuncBusy`. And it is over.
+    virtual ErrorCode begin() { return Success; }
+    virtual void end() {}
     // Writes a file that has passed the check. Answers `kFwDone` or the progress that tells of the failure.
     virtual int32_t transfer(const FwDownload& download) = 0;
 

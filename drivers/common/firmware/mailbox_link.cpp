@@ -33,7 +33,7 @@ bool MailboxLink::write(const FwBlock& block)
         }
     }
     // The card may still be at the last block of an aborted download, and its answer is not for this one.
-    if (m_mailbox.busy() && !waitForCard(Mailbox::kLeftoverTimeout) && m_worker.stopping()) {
+    if (m_mailbox.busy() && !waitForCard(m_spec.timeout)) {
         return false;
     }
 
