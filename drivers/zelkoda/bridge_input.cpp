@@ -18,8 +18,6 @@ constexpr Resistance kResistances[] = {{120, 2}, {350, 3}, {1000, 4}};
 
 constexpr const VRG_INFO& kWidestRange = kBridgeRanges[std::size(kBridgeRanges) - 1];
 
-constexpr uint32_t kReadRegister = 0x80; // added to its number
-
 const Resistance* findResistance(const BridgeSensor& sensor)
 {
     const auto found = std::ranges::find(kResistances, sensor.resistance, &Resistance::ohms);
@@ -55,8 +53,7 @@ ErrorCode BridgeInputs::loadAdjustments()
     const ModuleController controller = controllerOf(m_kernel);
     for (uint32_t channel = 0; channel < kChannels; channel++) {
         const auto read = [&](BridgeRegister which, uint32_t& value) {
-            const ErrorCode result =
-                controller.readRegister(kReadRegister | bridgeRegister(channel, which), value);
+            const ErrorCode result = controller.readRegister(bridgeRegister(channel, which), value);
             return result != Success ? result : controller.waitUntilReady();
         };
         uint32_t kind = 0;
@@ -74,7 +71,7 @@ ErrorCode BridgeInputs::loadAdjustments()
         if (ErrorCode result = read(SensorGain, gain)) {
             return result;
         }
-        m_adjustments[channel] = {offset << m_spec.calibration.shift, std::bit_cast<float>(gain)};
+        m_adjustments[channel] = {int32_t(offset << m_spec.calibration.shift), std::bit_cast<float>(gain)};
     }
     return Success;
 }
@@ -113,7 +110,9 @@ void BridgeInputs::scale(const void* raw, double* values, uint32_t count, const 
         const uint32_t zero = calibrationCodes(channel, range).first; // the code without any strain
         const double outputStep = range.RangeHigh * m_adjustments[channel].gain / zero;
         for (uint32_t i = first; i < count; i += scan.count) {
-            const uint32_t code = m_adjustments[channel].offset + static_cast<const uint32_t*>(raw)[i];
+            const int64_t shifted =
+                int64_t(static_cast<const uint32_t*>(raw)[i]) + m_adjustments[channel].offset;
+            const uint32_t code = uint32_t(std::clamp<int64_t>(shifted, 0, m_spec.codeMask));
             const double value =
                 sensor.kind == SensorKind::Scaled
                     ? mapOf(channel)(code) * sensor.factor + sensor.offset

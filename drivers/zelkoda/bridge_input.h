@@ -90,7 +90,7 @@ protected:
 private:
     // What the module keeps of a sensor that was adjusted
     struct Adjustment {
-        uint32_t offset = 0; // at its place in a sample
+        int32_t offset = 0; // at its place in a sample
         float gain = 1;
     };
     // What a program has written; nothing for a channel that stays as it is.

@@ -43,13 +43,16 @@ ErrorCode BridgeInputs::RunSensorCalibration(int32_t wanted, const CalibrationDa
     if (ErrorCode result = readAtRest(channel, sample)) {
         return result;
     }
+    const uint32_t shift = m_spec.calibration.shift;
+    const bool atEnd = sample >> shift == 0 || sample >> shift == m_spec.codeMask >> shift; // a broken wire
     const std::optional<uint32_t> zero = sampleOfZero(channel);
-    if (!zero) {
+    const int64_t offset = int64_t(zero.value_or(0)) - sample;
+    if (atEnd || !zero || offset != int32_t(offset)) {
         return ErrorPropValueOutOfRange;
     }
     // The kind comes last: it says that the others are for this sensor.
     const std::pair<BridgeRegister, uint32_t> registers[] = {
-        {SensorOffset, (*zero - sample) >> m_spec.calibration.shift},
+        {SensorOffset, uint32_t(offset) >> shift},
         {SensorGain, std::bit_cast<uint32_t>(1.0f)},
         {AdjustedKind, uint32_t(m_sensors[channel].kind)},
     };

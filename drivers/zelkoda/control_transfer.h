@@ -4,6 +4,10 @@
 
 #include "drivers/common/device/module_controller.h"
 
+// Requests that carry a word for each channel
+constexpr uint8_t kFourWords = 5;
+constexpr uint8_t kAllWords = 0x21;
+
 // The module's slot in its chassis.
 inline uint32_t slotOf(const DaqKernStub& kernel)
 {

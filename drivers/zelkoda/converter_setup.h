@@ -5,8 +5,6 @@
 #include "drivers/zelkoda/control_transfer.h"
 
 // The configuration of the channels: a word for each, whose lowest byte is its gain code.
-constexpr uint8_t kFourWords = 5; // requests
-constexpr uint8_t kAllWords = 0x21;
 constexpr uint16_t kSetConfiguration = 0x20; // addresses
 constexpr uint16_t kConfiguration = 0x21;
 

@@ -46,7 +46,7 @@ Rv302Calibration::Rv302Calibration(DeviceModule& device, const Rv302CaliSpec& sp
 
 ErrorCode Rv302Calibration::readTrim(uint32_t number, uint32_t& code)
 {
-    return m_controller.readRegister(kReadTrim | number, code);
+    return m_controller.readRegister(number, code);
 }
 
 ErrorCode Rv302Calibration::writeTrim(uint32_t number, uint32_t code)

@@ -77,6 +77,8 @@ TEST(KodaCalibration, ReadsItsCodesWhenAnAcquisitionIsOver)
     ASSERT_EQ(open.inputs().BfdAiStart(), Success);
     open.solutions();
     EXPECT_EQ(open.shown(0x1105), (Shown{CaliStateIdle, 0, {0}}));
+    EXPECT_EQ(open.m_module.solution_AdjCodesLoad(1), ErrorFuncBusy);
+    EXPECT_EQ(open.m_module.solution_AdjCodesLoadFromGoldBackup(1, 1), ErrorFuncBusy);
     EXPECT_THAT(open.m_card.requests(IOCTL_AI_SET_CH), IsEmpty());
     ASSERT_EQ(open.inputs().BfdAiStop(), Success);
     EXPECT_GT(open.shown(0x1105).codes.at(0), 0xF000u);
@@ -101,6 +103,32 @@ TEST(KodaCalibration, MakesACodeWhenItsRunIsTerminatedAndKeepsItWhenSaved)
     EXPECT_EQ(open.m_module.solution_AdjCodesLoad(1), Success);
     EXPECT_GT(open.shown(0x301).codes.at(0), factory);
     EXPECT_NEAR(open.read(3), 0, 1e-3);
+}
+
+TEST(KodaCalibration, HasLoadedCodesInForceOrFails)
+{
+    const std::pair<uint32_t, double> cases[] = {
+        {ProductKODA214, 0.05}, {ProductKODA226, 50},   {ProductKODA238, 0.05},
+        {ProductKODA253, 0.05}, {ProductKODA268, 0.02},
+    };
+    for (const auto& [product, signal] : cases) {
+        SCOPED_TRACE(product);
+        Koda open(product);
+        open.apply(0, signal);
+        const double right = open.read(0);
+        MachineFault::sweep([&](MachineFault& fault) {
+            EXPECT_EQ(open.run(1).state, CaliStateSucceeded);
+            EXPECT_NE(open.read(0), right);
+            fault.arm();
+            ErrorCode result = open.m_module.solution_AdjCodesLoad(1);
+            fault.disarm();
+            if (result != Success) {
+                result = open.m_module.solution_AdjCodesLoad(1);
+            }
+            EXPECT_EQ(result, Success);
+            EXPECT_EQ(open.read(0), right) << fault.description();
+        });
+    }
 }
 
 TEST(KodaCalibration, MakesNoCodeWhenTheDeviceCloses)
@@ -167,6 +195,24 @@ TEST(KodaCalibration, StartsOnlyTheSectionThatWasPrepared)
     EXPECT_TRUE(open.m_hardware.atRest());
 }
 
+TEST(KodaCalibration, LetsNoClockedWorkStartOncePrepared)
+{
+    Koda open(ProductKODA253);
+    uint32_t count = 1024;
+    void* buffer = nullptr;
+    ASSERT_EQ(open.inputs().BfdAiPrepare(count, buffer), Success);
+    ASSERT_EQ(open.m_module.section_Prepare(0x3101), Success);
+    EXPECT_EQ(open.inputs().BfdAiStart(), ErrorFuncBusy);
+    open.m_module.section_BatchTerminate(0x3101);
+    EXPECT_EQ(open.inputs().BfdAiStart(), Success);
+    EXPECT_EQ(open.m_module.section_Prepare(0x3101), ErrorFuncBusy);
+    ASSERT_EQ(open.inputs().BfdAiStop(), Success);
+
+    open.m_card.refuse(IOCTL_DEV_DBG_USB_OUT);
+    EXPECT_EQ(open.m_module.section_Prepare(0x3101), ErrorDeviceIoTimeOut);
+    EXPECT_EQ(open.inputs().BfdAiStart(), Success);
+}
+
 TEST(KodaCalibration, MakesTheCodeOfItsSectionWhateverTheProgramSetsMeanwhile)
 {
     Koda open(ProductKODA253);
@@ -216,6 +262,34 @@ TEST(KodaCalibration, GivesACodeToTheOutputThatWasStarted)
     EXPECT_EQ(open.m_card.module<sim::AnalogOutput>()->code(1), 0xF000u);
     EXPECT_EQ(open.m_module.subject_ManualAdjStop(30), Success);
     EXPECT_EQ(open.shown(17), (Shown{CaliStateIdle, 0, {0xF000}}));
+}
+
+TEST(KodaCalibration, KeepsProgramsFromTheOutputThatIsAdjusted)
+{
+    Koda open(ProductKODA249);
+    DaqAoModule& outputs = *open.m_device->module<DaqAoModule>();
+    const sim::AnalogOutput& terminals = *open.m_card.module<sim::AnalogOutput>();
+    std::array<ValueRange, 4> ranges;
+    ranges.fill(V_Neg10To10);
+    ASSERT_EQ(writeProperty(outputs, CFG_VrgTypeOfChannels, ranges), Success);
+    double volts[] = {1, 0, 0, 1};
+    ASSERT_EQ(outputs.WriteSamples(0, 4, nullptr, volts), Success);
+    ASSERT_EQ(open.m_module.subject_ManualAdjStart(12), Success); // output 1 in 0 to 5 V
+    for (const auto& [start, count, answer] :
+         {std::tuple(0u, 2u, ErrorFuncBusy), {1, 1, ErrorFuncBusy}, {3, 3, ErrorFuncBusy}, {2, 3, Success}}) {
+        EXPECT_EQ(outputs.WriteSamples(start, count, nullptr, volts), answer) << start;
+    }
+    EXPECT_EQ(open.m_module.solution_AdjCodesLoad(1), ErrorFuncBusy);
+    ASSERT_EQ(open.m_module.subject_ManualAdjStop(12), Success);
+    EXPECT_NEAR(terminals.value(1), 0, 1e-3);
+    EXPECT_NEAR(terminals.value(2), 1, 1e-3);
+    EXPECT_EQ(outputs.WriteSamples(1, 1, nullptr, volts), Success);
+    EXPECT_NEAR(terminals.value(1), 1, 1e-3);
+
+    void* buffer = nullptr;
+    ASSERT_EQ(outputs.BfdAoPrepare(4096, buffer), Success);
+    ASSERT_EQ(outputs.BfdAoRun(), Success);
+    EXPECT_EQ(open.m_module.solution_AdjCodesLoad(1), ErrorFuncBusy);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -309,6 +383,34 @@ TEST(SensorCalibration, LetsTheRestingSensorReadZero)
             EXPECT_NEAR(open.read(3), 0.0002 * perOutput, tolerance);
         }
     }
+}
+
+TEST(SensorCalibration, LeavesAnOverloadAtItsEndOfTheRange)
+{
+    const std::wstring force = L"{type:2;vex:5;min:-100;max:100;res:350;scale:1000,0;sensor:1}";
+    for (const auto& [sensor, overload, end] : {std::tuple(force, 0.14, 100.0), {kGauge, 0.14, -0.002}}) {
+        for (const double atRest : {-0.002, 0.002}) {
+            Koda open(ProductKODA268);
+            ASSERT_EQ(describe(open.inputs(), sensor), Success);
+            open.apply(1, atRest);
+            ASSERT_EQ(open.inputs().RunSensorCalibration(1, nullptr), Success);
+            for (const int sign : {-1, 1}) {
+                open.apply(1, sign * overload);
+                EXPECT_EQ(open.read(1), sign * end);
+            }
+        }
+    }
+}
+
+TEST(SensorCalibration, RefusesASensorThatIsNotThere)
+{
+    Koda open(ProductKODA268);
+    ASSERT_EQ(describe(open.inputs(), kGauge), Success);
+    for (const double brokenWire : {-2, 2}) {
+        open.apply(1, brokenWire);
+        EXPECT_EQ(open.inputs().RunSensorCalibration(1, nullptr), ErrorPropValueOutOfRange);
+    }
+    EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
 }
 
 TEST(SensorCalibration, NeedsADescribedSensorAndAFreeModule)

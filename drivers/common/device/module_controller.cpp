@@ -8,6 +8,7 @@ namespace {
 constexpr uint16_t kCommand = 0x20;
 constexpr uint16_t kStatus = 0x21; // the result of a command follows it
 
+constexpr uint32_t kReadCommand = 0x80; // added to a register's number
 constexpr uint32_t kBusy = 0x80000000;
 constexpr uint32_t kPatience = 10000; // questions to a busy controller
 
@@ -50,7 +51,7 @@ ErrorCode ModuleController::command(uint32_t number, uint32_t value) const
 ErrorCode ModuleController::readRegister(uint32_t number, uint32_t& value) const
 {
     const std::lock_guard hold(m_kernel);
-    if (ErrorCode result = command(number, 0)) {
+    if (ErrorCode result = command(kReadCommand | number, 0)) {
         return result;
     }
     ControlTransfer answer;

@@ -44,11 +44,12 @@ uint32_t InputCalibration::getSolutionList(uint32_t capacity, ObjectId* list)
     return CaliModule::getSolutionList(capacity, list);
 }
 
+// Reading the codes sends all ranges, the program's last: that puts the codes in force.
 ErrorCode InputCalibration::codesLoaded()
 {
-    m_knowsCodes = false;
-    knowCodes();
-    return Success;
+    const ErrorCode result = readAllCodes();
+    m_knowsCodes = result == Success;
+    return firstFailure({result, putInOrder(CaliWork::Look)});
 }
 
 void InputCalibration::knowCodes()
@@ -224,7 +225,12 @@ ErrorCode Koda253Calibration::section_Prepare(ObjectId id)
     }
     m_prepared = section;
     m_switched = true;
-    return setUp(section->place);
+    m_kernel.claim().set(CalibrationClaim::ClockedWork);
+    const ErrorCode result = setUp(section->place);
+    if (result != Success) {
+        undoPreparation();
+    }
+    return result;
 }
 
 // The run sets the channel up again, since the program's ranges may have been sent in between.
@@ -257,6 +263,7 @@ void Koda253Calibration::undoPreparation()
 {
     const std::lock_guard hold(m_kernel);
     if (m_switched && work() == CaliWork::None) {
+        m_kernel.claim().set(CalibrationClaim::Nothing);
         putInOrder(CaliWork::Run);
     }
 }

@@ -18,7 +18,7 @@ void KodaCalibration::restored()
 ErrorCode KodaCalibration::readTrim(uint32_t number, uint32_t& code)
 {
     const std::lock_guard hold(m_kernel);
-    return controller().readRegister(kReadTrim | number, code);
+    return controller().readRegister(number, code);
 }
 
 // Whatever follows finds the command done.
@@ -27,6 +27,13 @@ ErrorCode KodaCalibration::writeTrim(uint32_t number, uint32_t code)
     const std::lock_guard hold(m_kernel);
     const ErrorCode result = controller().command(number, code);
     return result ? result : controller().waitUntilReady();
+}
+
+// Loaded codes come into force when the ranges are sent, which must not happen during clocked work.
+ErrorCode KodaCalibration::store(CaliStorage command)
+{
+    const bool loads = command == CaliStorage::Load || command == CaliStorage::LoadGold;
+    return loads && anyClockedWorkRuns() ? ErrorFuncBusy : CaliModule::store(command);
 }
 
 ErrorCode KodaCalibration::accessRanges(Ranges& ranges, uint32_t flags) const

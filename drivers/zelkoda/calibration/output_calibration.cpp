@@ -1,12 +1,10 @@
 #include "drivers/zelkoda/calibration/output_calibration.h"
 
 #include "drivers/common/calibration/cali_texts.h"
-#include "drivers/zelkoda/analog_output.h"
 
 namespace {
 
-constexpr uint8_t kAllWords = 0x21;    // request
-constexpr uint16_t kSetSamples = 0x80; // address
+constexpr uint16_t kSetSamples = 0x80; // address of the outputs' converters
 
 // clang-format off
 // Of offset and gain, in the order of the ranges
@@ -73,7 +71,7 @@ CaliTree tree()
 
 Koda249Calibration::Koda249Calibration(DeviceModule& device)
     : KodaCalibration(device, tree(), kOutputs249.channels)
-    , m_converters(*device.find<AoModule>())
+    , m_converters(*device.find<Koda249Outputs>())
 {
 }
 
@@ -122,6 +120,7 @@ ErrorCode Koda249Calibration::readCodes(const CaliSubject& subject, CaliCodes& c
 
 ErrorCode Koda249Calibration::startAdjustment(const CaliSubject& subject, CaliCodes& codes)
 {
+    m_converters.keepFromPrograms(subject.place.channel);
     const ErrorCode result = CaliModule::startAdjustment(subject, codes);
     return result ? result : adjust(subject, codes);
 }
@@ -147,6 +146,7 @@ ErrorCode Koda249Calibration::adjust(const CaliSubject& subject, CaliCodes& code
 
 ErrorCode Koda249Calibration::cleanUp(CaliWork ended)
 {
+    m_converters.keepFromPrograms({});
     const ErrorCode result = giveRangesBack();
     return result || ended == CaliWork::Look ? result : m_converters.resendSamples(0, m_channels);
 }

@@ -3,7 +3,7 @@
 #ifndef KODA_OUTPUT_CALIBRATION_H
 #define KODA_OUTPUT_CALIBRATION_H
 
-#include "drivers/common/analog/ao_module.h"
+#include "drivers/zelkoda/analog_output.h"
 #include "drivers/zelkoda/calibration/koda_calibration.h"
 
 class Koda249Calibration : public KodaCalibration {
@@ -25,7 +25,7 @@ protected:
     ErrorCode refuse(ObjectId id, CaliWork asked) const override;
 
 private:
-    AoModule& m_converters;
+    Koda249Outputs& m_converters;
 };
 
 #endif
