@@ -225,7 +225,7 @@ ZEL_FN(108, uint32_t, TCaliSubject_AdjCodeGetCurrentState, (CaliSubjectImpl* sub
 ZEL_FN(109, void, TCaliSubject_AdjCodeGetRange, (CaliSubjectImpl* subject, uint32_t* low, uint32_t* high),
        subject->module()->subject_AdjCodeGetRange(subject->id, low, high))
 ZEL_FN(110, ErrorCode, TCaliSubject_ManualAdjStart, (CaliSubjectImpl* subject),
-       subject->module()->subject_ManualAdjStart(subject->id))
+       subject->begin(&DaqCaliModule::subject_ManualAdjStart))
 ZEL_FN(111, ErrorCode, TCaliSubject_ManualAdjStop, (CaliSubjectImpl* subject),
        subject->module()->subject_ManualAdjStop(subject->id))
 ZEL_FN(112, ErrorCode, TCaliSubject_ManualAdjSetCode, (CaliSubjectImpl* subject, uint32_t count,
@@ -240,7 +240,7 @@ ZEL_FN(115, const wchar_t*, TCaliSection_getInstruction, (CaliSectionImpl* secti
        section->keep(section->instruction, &DaqCaliModule::section_getInstruction))
 ZEL_FN(116, XArray*, TCaliSection_getSubjects, (CaliSectionImpl* section), section->getSubjects())
 ZEL_FN(117, ErrorCode, TCaliSection_BatchStart, (CaliSectionImpl* section),
-       section->module()->section_BatchStart(section->id))
+       section->begin(&DaqCaliModule::section_BatchStart))
 ZEL_FN(118, void, TCaliSection_BatchTerminate, (CaliSectionImpl* section),
        section->module()->section_BatchTerminate(section->id))
 
@@ -308,7 +308,7 @@ ZEL_FN(145, ErrorCode, TDeviceCtrl_setRtEndpointXSource, (DeviceCtrlImpl* device
        device->setEndpointSource(endpoint, source))
 
 ZEL_FN(146, ErrorCode, TCaliSection_Prepare, (CaliSectionImpl* section),
-       section->module()->section_Prepare(section->id))
+       section->begin(&DaqCaliModule::section_Prepare, true))
 
 ZEL_HIDDEN(147, int32_t, TDeviceCtrl_getBusSlot, (DeviceCtrlImpl* device), device->getBusSlot())
 

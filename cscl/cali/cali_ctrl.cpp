@@ -1,39 +1,79 @@
 #include "cscl/cali/cali_ctrl.h"
 
+#include <map>
+
 namespace {
 
-// Makes an object for each identifier that the module lists.
-template <class Object, class List>
-XArray* fillOnce(ArrayImpl<Object>& objects, DaqCtrlBaseImpl& owner, List list)
+using ObjectId = DaqCaliModule::ObjectId;
+
+constexpr ObjectId kWhateverRuns = 0; // in place of a section
+
+// All controls of the process share a device's module, which does one thing at a time.
+struct Work {
+    std::mutex turn; // to begin something, or to end it with its control
+    const DaqCtrlBaseImpl* begunBy = nullptr;
+};
+
+// Threads may use it until the process ends, so it is never destroyed.
+struct AllWork {
+    std::mutex mutex;
+    std::map<const DaqCaliModule*, Work> ofModules;
+};
+AllWork& allWork = *new AllWork;
+
+Work& workOf(const DaqCaliModule& module)
 {
-    constexpr uint32_t kUsualCount = 64;
-    if (owner.isSelected() && objects.elements.empty()) {
-        for (auto id : askForAll<DaqCaliModule::ObjectId>(kUsualCount, list)) {
-            objects.elements.emplace_back(owner, id);
-        }
-    }
-    return &objects;
+    const std::lock_guard lock(allWork.mutex);
+    return allWork.ofModules[&module];
 }
 
 } // namespace
 
+ErrorCode CaliObject::begin(Start start, bool onlyPrepares) const
+{
+    const Lent<DaqCaliModule> device = module();
+    Work& work = workOf(*device);
+    const std::lock_guard lock(work.turn);
+    if (owner->isLeaving()) {
+        return ErrorFuncNotInited;
+    }
+    const ErrorCode result = (device.get()->*start)(id);
+    // Most devices have nothing to prepare, and may be at work for another control.
+    if (result == Success && !(onlyPrepares && work.begunBy)) {
+        work.begunBy = owner;
+    }
+    return result;
+}
+
+void CalibrationCtrlImpl::beforeRelease()
+{
+    drop(m_solutions);
+    const Lent<DaqCaliModule> device = module<DaqCaliModule>();
+    Work& work = workOf(*device);
+    const std::lock_guard lock(work.turn);
+    if (work.begunBy == this) {
+        work.begunBy = nullptr;
+        device->section_BatchTerminate(kWhateverRuns);
+    }
+}
+
 XArray* CalibrationCtrlImpl::getSolutions()
 {
-    return fillOnce(m_solutions, *this, [&](uint32_t capacity, DaqCaliModule::ObjectId* list) {
+    return fillOnce<ObjectId>(m_solutions, [this](uint32_t capacity, ObjectId* list) {
         return module<DaqCaliModule>()->getSolutionList(capacity, list);
     });
 }
 
 XArray* CaliSolutionImpl::getSections()
 {
-    return fillOnce(sections, *owner, [&](uint32_t capacity, DaqCaliModule::ObjectId* list) {
+    return owner->fillOnce<ObjectId>(sections, [this](uint32_t capacity, ObjectId* list) {
         return module()->solution_getSectionList(id, capacity, list);
     });
 }
 
 XArray* CaliSectionImpl::getSubjects()
 {
-    return fillOnce(subjects, *owner, [&](uint32_t capacity, DaqCaliModule::ObjectId* list) {
+    return owner->fillOnce<ObjectId>(subjects, [this](uint32_t capacity, ObjectId* list) {
         return module()->section_getSubjectList(id, capacity, list);
     });
 }

@@ -1,12 +1,17 @@
 // The calibration control and its objects: solutions, their sections, and the subjects that are adjusted.
-//
-// The lists are made when they are asked for and stay the same until the control lets go of its device.
 #ifndef CSCL_CALI_CTRL_H
 #define CSCL_CALI_CTRL_H
 
 #include "cscl/base/module_object.h"
 
-using CaliObject = ModuleObject<DaqCaliModule, DaqCaliModule::ObjectId>;
+struct CaliObject : ModuleObject<DaqCaliModule, DaqCaliModule::ObjectId> {
+    using ModuleObject::ModuleObject;
+
+    using Start = ErrorCode (DaqCaliModule::*)(DaqCaliModule::ObjectId);
+
+    // Begins work with this object. It ends with the control at the latest.
+    ErrorCode begin(Start start, bool onlyPrepares = false) const;
+};
 
 struct CaliSubjectImpl : CaliObject {
     using CaliObject::CaliObject;
@@ -38,14 +43,14 @@ struct CaliSolutionImpl : CaliObject {
     XArray* getSections();
 };
 
-class CalibrationCtrlImpl final : public DaqCtrlBaseImpl {
+class CalibrationCtrlImpl final : public ObjectsCtrl {
 public:
-    using DaqCtrlBaseImpl::DaqCtrlBaseImpl;
+    using ObjectsCtrl::ObjectsCtrl;
 
     XArray* getSolutions();
 
 private:
-    void beforeRelease() override { m_solutions.elements.clear(); }
+    void beforeRelease() override;
 
     ArrayImpl<CaliSolutionImpl> m_solutions;
 };

@@ -1,12 +1,12 @@
 #include "cscl/fw/fw_ctrl.h"
 
+#include <numeric>
+
 XArray* FirmwareCtrlImpl::getFirmwares()
 {
-    if (isSelected() && m_firmwares.elements.empty()) {
-        const int32_t count = module<DaqFwModule>()->getCount();
-        for (int32_t item = 0; item < count; item++) {
-            m_firmwares.elements.emplace_back(*this, item);
-        }
-    }
-    return &m_firmwares;
+    return fillOnce<int32_t>(m_firmwares, [this](uint32_t capacity, int32_t* items) {
+        const uint32_t count = uint32_t(module<DaqFwModule>()->getCount());
+        std::iota(items, items + std::min(capacity, count), 0);
+        return count;
+    });
 }

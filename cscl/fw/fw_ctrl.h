@@ -13,15 +13,14 @@ struct FirmwareImpl : ModuleObject<DaqFwModule, int32_t> {
     std::wstring versionOnFile;
 };
 
-class FirmwareCtrlImpl final : public DaqCtrlBaseImpl {
+class FirmwareCtrlImpl final : public ObjectsCtrl {
 public:
-    using DaqCtrlBaseImpl::DaqCtrlBaseImpl;
+    using ObjectsCtrl::ObjectsCtrl;
 
-    // Made when it is asked for; it stays the same until the control lets go of its device.
     XArray* getFirmwares();
 
 private:
-    void beforeRelease() override { m_firmwares.elements.clear(); }
+    void beforeRelease() override { drop(m_firmwares); }
 
     ArrayImpl<FirmwareImpl> m_firmwares;
 };

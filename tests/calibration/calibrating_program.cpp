@@ -191,9 +191,11 @@ void CalibratingProgram::adjust(CaliSectionImpl* section, CaliSubjectImpl* subje
 {
     const double target = middleOf(TCaliSubject_getTargetRange(subject));
     const auto meter = connectMeter(section, subject);
-    uint32_t low = 0;
-    uint32_t high = 0;
-    TCaliSubject_AdjCodeGetRange(subject, &low, &high);
+    uint32_t lowest[3];
+    uint32_t highest[3];
+    TCaliSubject_AdjCodeGetRange(subject, lowest, highest);
+    uint32_t low = lowest[0];
+    uint32_t high = highest[0];
     ASSERT_EQ(TCaliSubject_ManualAdjStart(subject), Success);
     while (low < high) {
         uint32_t middle = (low + high) / 2;

@@ -302,6 +302,10 @@ bool CaliModule::isFree()
 
 void CaliModule::section_BatchTerminate(ObjectId id)
 {
+    if (id == 0) { // the control that began the work is gone
+        stopWork();
+        return;
+    }
     const CaliSection* section = m_tree.section(id);
     if (!section || !section->terminates) {
         return;
