@@ -1,4 +1,5 @@
-// Runs the automatic calibration of a device, shows its progress, and saves the codes when all went well.
+// Runs the automatic calibration of a device as its instructions say, shows the progress, and saves the codes
+// when all went well and the user wants it.
 //
 //     calibrate ["description of the device"]
 #include <chrono>
@@ -42,23 +43,39 @@ bool follow(CaliSubjectImpl* subject)
     return state == CaliStateSucceeded;
 }
 
-// The modules in a chassis have a section for each channel, which is calibrated against a signal of the
-// user's.
-bool waitsForSignal(CaliSectionImpl* section)
+// These measure the user's signal when the run is terminated. Other runs end by themselves.
+bool measuresAtTheEnd(DaqCtrlBaseImpl* control)
 {
-    return std::wstring_view(TCaliSection_getDescription(section)).starts_with(L"CH#");
+    switch (TDeviceCtrl_getProductId(TDaqCtrlBase_getDevice(control))) {
+    case ProductKODA214:
+    case ProductKODA226:
+    case ProductKODA238:
+    case ProductKODA253:
+    case ProductKODA268:
+        return true;
+    default:
+        return false;
+    }
 }
 
-bool run(CaliSectionImpl* section)
+bool agrees(const char* question)
 {
-    std::printf("%ls\n", TCaliSection_getDescription(section));
+    std::printf("%s [y/n] ", question);
+    std::fflush(stdout);
+    char answer[16] = "";
+    return std::fgets(answer, sizeof answer, stdin) && answer[0] == 'y';
+}
+
+bool run(DaqCtrlBaseImpl* control, CaliSectionImpl* section)
+{
+    std::printf("\n%ls\n%ls\n", TCaliSection_getDescription(section), TCaliSection_getInstruction(section));
+    if (!agrees("Start?")) {
+        return false;
+    }
     check(TCaliSection_Prepare(section), "Preparing");
     check(TCaliSection_BatchStart(section), "Starting");
-    if (waitsForSignal(section)) {
-        std::printf("%ls\nPress Enter when it is applied.\n", TCaliSection_getInstruction(section));
-        if (std::getchar() == EOF) {
-            return false; // a run that is not terminated makes no code
-        }
+    if (measuresAtTheEnd(control)) {
+        std::this_thread::sleep_for(std::chrono::seconds(1)); // for the input to settle
         TCaliSection_BatchTerminate(section);
     }
     for (CaliSubjectImpl* subject : itemsOf<CaliSubjectImpl>(TCaliSection_getSubjects(section))) {
@@ -74,22 +91,28 @@ bool run(CaliSectionImpl* section)
 int main(int argc, char** argv)
 {
     DaqCtrlBaseImpl* control = openControl(CtrlCalibration, argc > 1 ? argv[1] : "KX-679,BID#0");
+    std::printf("A calibration moves the outputs: disconnect what they control.\n");
     CaliSolutionImpl* calibrated = nullptr;
     for (CaliSolutionImpl* solution : itemsOf<CaliSolutionImpl>(TCalibrationCtrl_getSolutions(control))) {
+        std::printf("\n%ls\n%ls\n", TCaliSolution_getDescription(solution),
+                    TCaliSolution_getInstruction(solution));
         for (CaliSectionImpl* section : itemsOf<CaliSectionImpl>(TCaliSolution_getSections(solution))) {
             if (!std::wstring_view(TCaliSection_getTypeName(section)).ends_with(L".Batch")) {
                 continue; // it needs a meter and a hand
             }
-            if (!run(section)) {
+            if (!run(control, section)) {
+                std::printf("Nothing is saved.\n");
                 TDaqCtrlBase_Dispose(control);
                 return 1;
             }
             calibrated = solution;
         }
     }
-    if (calibrated) {
+    if (!calibrated) {
+        std::printf("This device is calibrated by hand.\n");
+    } else if (agrees("Save the codes in the device?")) {
         check(TCaliSolution_AdjCodesSave(calibrated), "Saving the codes");
+        std::printf("The codes are saved.\n");
     }
-    std::printf(calibrated ? "The codes are saved.\n" : "This device is calibrated by hand.\n");
     TDaqCtrlBase_Dispose(control);
 }
