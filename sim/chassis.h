@@ -19,6 +19,7 @@
 namespace sim {
 
 class Card;
+class ChassisFlash;
 
 // Of a module, as routing requests count them.
 enum class Endpoint : uint32_t {
@@ -57,6 +58,8 @@ public:
 
     // Before the cards tick.
     void tick();
+
+    ChassisFlash* flash = nullptr; // its firmware's
 
 private:
     struct Trigger {

@@ -260,10 +260,16 @@ void PolledFlash::answerStatus(const Request& request)
 ChassisFlash::ChassisFlash(Card& card)
     : PolledFlash(card, kChassis)
 {
+    if (!card.chassis->flash) {
+        card.chassis->flash = this;
+    }
 }
 
 int ChassisFlash::serve(const Request& request)
 {
+    if (m_card.chassis->flash != this) {
+        return m_card.chassis->flash->serve(request);
+    }
     constexpr uint32_t kChassisIdAt = 12; // in the block
     constexpr uint32_t kEightSlots = 0x6270000;
     constexpr uint32_t kAskVersion = 0x0001F101; // request 1 to unit 1 of slot 15, register 1

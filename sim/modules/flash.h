@@ -135,7 +135,7 @@ private:
     bool m_toldReady = false;
 };
 
-// That of the chassis, as one of its modules reaches it.
+// That of the chassis, which each of its modules reaches. The first one has it.
 class ZEL_EXPORT ChassisFlash final : public PolledFlash {
 public:
     explicit ChassisFlash(Card& card);

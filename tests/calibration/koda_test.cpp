@@ -131,6 +131,33 @@ TEST(KodaCalibration, HasLoadedCodesInForceOrFails)
     }
 }
 
+TEST(KodaCalibration, LeavesNoCodeOfASubjectThatFails)
+{
+    for (const uint32_t product :
+         {ProductKODA214, ProductKODA226, ProductKODA238, ProductKODA253, ProductKODA268}) {
+        SCOPED_TRACE(product);
+        Koda open(product);
+        open.m_hardware.setErrors({.inputs = {.offset = 0.01}});
+        MachineFault::sweep(
+            [&](MachineFault& fault) {
+                EXPECT_EQ(open.m_module.solution_AdjCodesLoadFromGoldBackup(1, 1), Success);
+                open.apply(0, 0);
+                HeldWorker worker(open.m_kernel, 0);
+                ASSERT_EQ(open.startRun(1), Success);
+                worker.waitUntilHeld();
+                fault.arm();
+                worker.release();
+                open.m_module.section_BatchTerminate(1);
+                fault.disarm();
+                const bool succeeded = open.shown(open.subjects(1)[0]).state == CaliStateSucceeded;
+                EXPECT_EQ(open.m_module.solution_AdjCodesSave(1), Success);
+                EXPECT_EQ(open.m_module.solution_AdjCodesLoad(1), Success);
+                EXPECT_NE(open.m_hardware.changedTrims().empty(), succeeded) << fault.description();
+            },
+            30);
+    }
+}
+
 TEST(KodaCalibration, MakesNoCodeWhenTheDeviceCloses)
 {
     for (const uint32_t product : {ProductKODA214, ProductKODA226, ProductKODA238, ProductKODA253}) {

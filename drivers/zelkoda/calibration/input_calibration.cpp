@@ -138,7 +138,8 @@ ErrorCode InputCalibration::setGain(uint32_t channel, uint32_t gain, uint8_t req
     for (uint32_t each = 0; each < m_channels; each++) {
         gains.data[each] = each == channel ? gain : m_converters.settingOf(AiModule::Gain, each);
     }
-    return controller().write(ControlTransfer::Converters, gains);
+    const ErrorCode result = controller().write(ControlTransfer::Converters, gains);
+    return result ? controller().write(ControlTransfer::Converters, gains) : Success; // as for a command
 }
 
 bool InputCalibration::keepConverting(uint32_t channel)
@@ -263,7 +264,7 @@ void Koda253Calibration::undoPreparation()
 {
     const std::lock_guard hold(m_kernel);
     if (m_switched && work() == CaliWork::None) {
-        m_kernel.claim().set(CalibrationClaim::Nothing);
         putInOrder(CaliWork::Run);
+        m_kernel.claim().set(CalibrationClaim::Nothing);
     }
 }

@@ -21,12 +21,18 @@ ErrorCode KodaCalibration::readTrim(uint32_t number, uint32_t& code)
     return controller().readRegister(number, code);
 }
 
-// Whatever follows finds the command done.
+// Whatever follows finds the command done. A module that has made a code and one that has not look the same
+// when a request is lost, so the command goes out once more: then a subject that fails has left no code
+// behind.
 ErrorCode KodaCalibration::writeTrim(uint32_t number, uint32_t code)
 {
     const std::lock_guard hold(m_kernel);
-    const ErrorCode result = controller().command(number, code);
-    return result ? result : controller().waitUntilReady();
+    ErrorCode result = ErrorDeviceIoTimeOut;
+    for (int attempt = 0; attempt < 2 && result == ErrorDeviceIoTimeOut; attempt++) {
+        result = controller().command(number, code);
+        result = result ? result : controller().waitUntilReady();
+    }
+    return result;
 }
 
 // Loaded codes come into force when the ranges are sent, which must not happen during clocked work.
