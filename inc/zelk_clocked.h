@@ -8,7 +8,8 @@
 //
 //   Prepare            Applies the settings and gets the buffer: `Prepared`. `ErrorFuncBusy` while the
 //                      control runs. A module has one buffer, which belongs to the control that has prepared
-//                      last; the other becomes `Idle`. Digital inputs and outputs have one each.
+//                      last; the other becomes `Idle`, at times also when the preparation fails. Digital
+//                      inputs and outputs have one each.
 //   Start              Returns at once: `Running`. An input prepares first if need be. An output that isn't
 //                      prepared answers `ErrorFuncNotInited`.
 //   Stop               `Stopped`, as after a run that has ended by itself. The buffer stays: what is left in

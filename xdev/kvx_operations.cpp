@@ -19,11 +19,19 @@ ErrorCode reset(DaqDevModule& device, uint32_t state)
     return device.Reset(state);
 }
 
-// So does a call that prepares or releases one module.
-template <class Call>
-ErrorCode replaceBuffer(DaqModule& module, Call call)
+// No control has the buffer of a module that the program prepares or releases itself.
+template <class Module, class Prepare>
+ErrorCode prepareBuffer(Module& module, Prepare prepare, uint32_t count, void** buffer)
 {
-    return XDevHandles::BufferOf(module).replace(nullptr, call);
+    return XDevHandles::BufferOf(module).prepare(nullptr, required(buffer),
+                                                 [&](void*& ring) { return (module.*prepare)(count, ring); });
+}
+
+template <class Module, class Release>
+ErrorCode releaseBuffer(Module& module, Release release)
+{
+    const std::unique_lock lock = XDevHandles::BufferOf(module).disown();
+    return (module.*release)();
 }
 
 } // namespace
@@ -143,13 +151,13 @@ ZEL_OPERATION(DaqAiModule, KvxAiReadSamples, (void* handle, uint32_t start, uint
               double* scaled),
               raw || scaled ? module.ReadSamples(start, count, raw, scaled) : ErrorBufferIsNull)
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiPrepare, (void* handle, uint32_t count, void** buffer),
-              replaceBuffer(module, [&] { return module.BfdAiPrepare(count, required(buffer) = nullptr); }))
+              prepareBuffer(module, &DaqAiModule::BfdAiPrepare, count, buffer))
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiRunOnce, (void* handle, uint32_t asynchronous),
               OV3AiRunOnce(module, asynchronous != 0))
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiRun, (void* handle), module.BfdAiStart())
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiStop, (void* handle), module.BfdAiStop())
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiRelease, (void* handle),
-              replaceBuffer(module, [&] { return module.BfdAiRelease(); }))
+              releaseBuffer(module, &DaqAiModule::BfdAiRelease))
 ZEL_OPERATION(DaqAiModule, KvxBufferedAiScaleData, (void* handle, void* raw, double* scaled, uint32_t count,
               uint32_t* channel),
               raw ? scaleInput(module, raw, &required(scaled), count, channel) : ErrorBufferIsNull)
@@ -168,13 +176,13 @@ ZEL_OPERATION(DaqAoModule, KvxAoWriteSamples, (void* handle, uint32_t start, uin
               double* scaled),
               raw || scaled ? module.WriteSamples(start, count, raw, scaled) : ErrorBufferIsNull)
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoPrepare, (void* handle, uint32_t count, void** buffer),
-              replaceBuffer(module, [&] { return module.BfdAoPrepare(count, required(buffer) = nullptr); }))
+              prepareBuffer(module, &DaqAoModule::BfdAoPrepare, count, buffer))
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoRunOnce, (void* handle, uint32_t asynchronous),
               module.BfdAoRunOnce(asynchronous != 0))
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoRun, (void* handle), module.BfdAoRun())
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoStop, (void* handle, uint32_t action), module.BfdAoStop(action))
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoRelease, (void* handle),
-              replaceBuffer(module, [&] { return module.BfdAoRelease(); }))
+              releaseBuffer(module, &DaqAoModule::BfdAoRelease))
 ZEL_OPERATION(DaqAoModule, KvxBufferedAoScaleData, (void* handle, double* scaled, void* raw, uint32_t count,
               uint32_t* channel),
               raw ? scaleOutput(module, &required(scaled), raw, count, channel) : ErrorBufferIsNull)

@@ -19,16 +19,23 @@ public:
     // Null when no control owns it.
     const void* owner() const { return m_owner; }
 
-    // Makes a call that prepares or releases the module. Unless that is refused, the buffer of before is
-    // gone, also after a failure.
+    // Makes a call that prepares the module, and gives `buffer` what that hands out. A module may refuse and
+    // keep the buffer of before, or give that up and then fail, with the same result. But it changes the
+    // pointer that it is given exactly when the buffer of before is gone.
     template <class Call>
-    ErrorCode replace(const void* newOwner, Call call)
+    ErrorCode prepare(const void* newOwner, void*& buffer, Call call)
     {
         const std::lock_guard lock(m_mutex);
-        const ErrorCode result = call();
-        if (result != ErrorFuncBusy && result != ErrorPrivilegeNotHeld) {
+        char unchanged = 0;
+        void* ring = &unchanged;
+        const ErrorCode result = call(ring);
+        const bool isKept = ring == &unchanged;
+        if (!ZelFailed(result)) {
             m_owner = newOwner;
+        } else if (!isKept) {
+            m_owner = nullptr;
         }
+        buffer = ZelFailed(result) || isKept ? nullptr : ring;
         return result;
     }
 

@@ -27,13 +27,10 @@ ErrorCode BufferedCore::Prepare()
     }
     const uint32_t removals = m_control.removals();
     void* buffer = nullptr;
-    const ErrorCode result = m_moduleBuffer->replace(this, [&] { return prepareModule(length, buffer); });
-    if (result == ErrorFuncBusy) {
-        return result;
-    }
+    const ErrorCode result =
+        m_moduleBuffer->prepare(this, buffer, [&](void*& ring) { return prepareModule(length, ring); });
     if (ZelFailed(result)) {
-        m_moduleBuffer->release(this, [] {}); // the module has done that
-        forgetBuffer();
+        refresh(); // the buffer of before may be gone
         return result;
     }
     if (m_hasStarted) {

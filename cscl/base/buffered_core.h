@@ -133,11 +133,16 @@ protected:
     // These return when the hardware has stopped: after `startRun`, or with a call of the module that does.
     ErrorCode waitForStop(Visit& visit);
     ErrorCode runWithin(Visit& visit, const std::function<ErrorCode()>& run);
-    // For a prepared control: makes a call unless the buffer has just become somebody else's.
+    // For a prepared control: makes a call unless the buffer has just become somebody else's. A fused device
+    // may also have lost it by itself.
     template <class Call>
     ErrorCode withBuffer(Call call)
     {
-        return m_moduleBuffer->use(this, call);
+        const ErrorCode result = m_moduleBuffer->use(this, call);
+        if (result == ErrorFuncNotInited) {
+            giveBack();
+        }
+        return result;
     }
 
     // Reads what is there.

@@ -188,11 +188,13 @@ ErrorCode BfdCntrCtrlImpl::applySettings(uint32_t& length)
     return Success;
 }
 
-ErrorCode BfdCntrCtrlImpl::prepareModule(uint32_t& length, void*&)
+ErrorCode BfdCntrCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
 {
     const ErrorCode result = counters()->BfdCtPrepare(length);
     if (!ZelFailed(result)) {
         m_channelMask = m_chosenMask;
+    } else if (counters()->BfdCtGetState() == Idle) {
+        buffer = nullptr; // the module has given up all rings
     }
     m_record.sectionLength = readOfFirst(CFG_RecordSectionLengthes, m_record.sectionLength);
     return result;

@@ -147,6 +147,19 @@ TEST_P(BufferedCounting, OfNoCounterDoesNotStartTheLastOneAgain)
     EXPECT_EQ(bench.counters.function(0), CapNone);
 }
 
+TEST_P(BufferedCounting, GivesBackTheRingsOfBeforeAFailedPreparation)
+{
+    constexpr uint32_t kStopAndFree = 1;
+    RingBench bench(GetParam());
+    const Control control = bench.select(CtrlBfdEventCounter, 100, 0);
+    control.enable(0);
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(control, false), Success);
+    TRecord_setSectionLength(TBfdEcCtrl_getRecord(control), -1);
+    EXPECT_EQ(TBfdEcCtrl_Prepare(control), ErrorMemoryNotEnough);
+    TBfdEcCtrl_Release(control);
+    EXPECT_THAT(bench.sent(IOCTL_FCT_EXEC), ElementsAre(1, kStopAndFree));
+}
+
 TEST(CounterRings, OfTheRv862RunAgainAfterUnplugging)
 {
     RingBench bench(ProductRV862);

@@ -222,12 +222,15 @@ ErrorCode OV3Ai::BfdAiPrepare(uint32_t& count, void*& buffer)
     if (count == 0) {
         count = saturated(uint64_t(sections) * sectionSize());
     }
-    buffer = nullptr;
+    const void* const before = buffer;
     ErrorCode result = call<8>(m_older, count, &buffer);
     while (isEndless && result == ErrorMemoryNotEnough && sections > 1) {
         sections = sections < 11 ? sections - 1 : sections / 2;
         count = sections * sectionSize();
         result = call<8>(m_older, count, &buffer);
+    }
+    if (ZelFailed(result) && buffer == before) {
+        return result; // the last buffer is still in use
     }
     m_buffer = ZelFailed(result) ? nullptr : static_cast<const uint8_t*>(buffer);
     m_bufferLength = count;

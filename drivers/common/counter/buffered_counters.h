@@ -23,6 +23,8 @@ public:
     ErrorCode BfdCtStop() override;
     ErrorCode BfdCtRelease() override;
     ErrorCode BfdCtGetData(uint32_t counter, uint32_t& count, void* data, double* startTime, void*) override;
+    // `Idle` when no counter has a ring.
+    uint32_t BfdCtGetState() override { return isAnyRunning() ? Running : isAnyPrepared() ? Prepared : Idle; }
 
     ErrorCode reload() override;
     ErrorCode reset() override;
