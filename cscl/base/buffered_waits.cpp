@@ -187,10 +187,11 @@ ErrorCode BufferedCore::read(Lane& lane, uint32_t elementSize, int32_t count, vo
 
 ErrorCode BufferedCore::readUntil(Clock::time_point end, Visit& visit, Lane& lane, Wanted& wanted)
 {
-    for (;;) {
+    for (uint32_t emptyReads = 0;;) {
         const EventStatus status = statusOf(lane.event(m_buffered.stopped));
         const bool stopped =
             m_controlState == Stopped || isRemoved() || status.Words[m_buffered.stoppedWord] != 0;
+        const uint32_t wantedBefore = wanted.count;
         if (!m_byRecord || stopped || m_recordsRead < status.Words[RecordCountWord]) {
             const ErrorCode result = take(lane, wanted);
             m_recordsRead += result == WarningRecordEnd;
@@ -198,11 +199,16 @@ ErrorCode BufferedCore::readUntil(Clock::time_point end, Visit& visit, Lane& lan
                 return result;
             }
         }
-        if (stopped) {
-            return WarningFuncStopped;
+        if (!stopped) {
+            if (ErrorCode result = visit.wait(end)) {
+                return result;
+            }
+            continue;
         }
-        if (ErrorCode result = visit.wait(end)) {
-            return result;
+        // The module gives one record at a time, and nothing when it only leaves one that was read before.
+        emptyReads = wanted.count == wantedBefore ? emptyReads + 1 : 0;
+        if (emptyReads > 1 || statusOf(lane.event(dataEvent())).Words[DataCountWord] == 0) {
+            return WarningFuncStopped;
         }
     }
 }

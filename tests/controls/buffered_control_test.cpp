@@ -61,7 +61,7 @@ public:
     ErrorCode BfdAiGetData(uint32_t& count, void*, double* values, double*, uint32_t*, DataMark*) override
     {
         const std::lock_guard lock(m_mutex);
-        count = std::min(count, m_ready);
+        count = leavesRecord.exchange(false) ? 0 : std::min(count, m_ready);
         std::iota(values, values + count, m_next);
         m_next += count;
         m_ready -= count;
@@ -70,6 +70,7 @@ public:
     }
 
     std::atomic<bool> endsRecord = false;
+    std::atomic<bool> leavesRecord = false; // in its next call, one that has been read to its end
 
 private:
     std::mutex m_mutex;
@@ -211,6 +212,15 @@ TEST_F(BufferedControl, ReadsWholeRecordsAroundAStopTrigger)
     EXPECT_EQ(record.values.size(), 100u);
     m_inputs.deliver(10);
     EXPECT_EQ(read(m_control, 10, 0).values.size(), 0u);
+}
+
+TEST_F(BufferedControl, ReadsRecordsThatAreLeftAfterTheStop)
+{
+    m_inputs.deliver(100);
+    m_inputs.setStatus(EvtBufferedAiStopped, dataStatus(0, 0, 1));
+    m_inputs.leavesRecord = true;
+    EXPECT_EQ(read(m_control, 100, 0).values.size(), 100u);
+    EXPECT_EQ(read(m_control, 100, -1).result, WarningFuncStopped);
 }
 
 TEST_F(BufferedControl, RefusesRequestsThatItCannotServe)

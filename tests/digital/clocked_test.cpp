@@ -208,6 +208,20 @@ TEST(ClockedInputPorts, OfAModuleComeAsRecordsOfTheEnabledPorts)
 }
 
 // The line rises with scan 32, where `byteOf` has counted up to its bit.
+// Also when the module doesn't tell where they end, since another control goes by one record.
+TEST(ClockedInputPorts, OfAModuleGiveAllTheirRecords)
+{
+    constexpr int32_t kRecord = 2 * kSection;
+    for (const uint32_t product : {ProductKODA161, ProductKODA173}) {
+        Acquisition run(product, 1);
+        ASSERT_EQ(TScanPort_setCycles(TBufferedDiCtrl_getScanPort(run.control), 3), Success);
+        ASSERT_EQ(TBufferedDiCtrl_Start(run.control), Success);
+        TScanPort_setCycles(TBufferedDiCtrl_getScanPort(run.open(CtrlBufferedDi)), 1);
+        run.clocked.acquire(10 * kSection);
+        EXPECT_EQ(run.take(4 * kRecord, WarningFuncStopped), scansOf(0, 3 * kSection, run.ports));
+    }
+}
+
 TEST(ClockedInputPorts, OfAModuleStartAndStopByOneOfItsLines)
 {
     constexpr int32_t kDelay = 10;
