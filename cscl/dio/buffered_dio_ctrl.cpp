@@ -56,6 +56,7 @@ BufferedDoCtrlImpl::BufferedDoCtrlImpl(const ControlKind& kind)
 
 ErrorCode BufferedDoCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
 {
+    m_sectionCount = readSectionCount();
     return dio()->BfdDoPrepare(length, buffer);
 }
 

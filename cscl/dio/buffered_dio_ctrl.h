@@ -49,7 +49,7 @@ protected:
     std::span<TriggerImpl> triggers() override { return m_triggers; }
 
     // A record that has sections is played once.
-    bool isEndless() override { return m_scanPort.value<int32_t>(kDoScanPort.sectionCount) == 0; }
+    bool isEndless() override { return (isPrepared() ? m_sectionCount : readSectionCount()) == 0; }
 
     ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
     ErrorCode runModule() override { return dio()->BfdDoRun(); }
@@ -59,6 +59,9 @@ protected:
     ErrorCode writeModule(uint32_t& count, void* raw, double* scaled) override;
 
 private:
+    int32_t readSectionCount() { return m_scanPort.value<int32_t>(kDoScanPort.sectionCount); }
+
+    int32_t m_sectionCount = 0; // that the module was prepared with; another control may set it anew
     TriggerImpl m_triggers[2] = {{this, 0, kDoTriggers}, {this, 1, kDoTriggers}};
 };
 

@@ -340,6 +340,18 @@ TEST(ClockedOutputPorts, PlayAFiniteRecordAtTheirRate)
     }
 }
 
+TEST(ClockedOutputPorts, EndAsTheyWerePrepared)
+{
+    for (const uint32_t product : kWithOutput) {
+        Playback run(product, 1);
+        run.give(0, kSection);
+        TScanPort_setSectionCount(TBufferedDoCtrl_getScanPort(run.open(CtrlBufferedDo)), 0);
+        ASSERT_EQ(TBufferedDoCtrl_Start(run.control), Success);
+        run.clocked.play(5 * kSection);
+        EXPECT_EQ(run.shown, scansOf(0, kSection, run.ports));
+    }
+}
+
 // With a count of ports beyond the module's, the ring is longer than the record.
 TEST(ClockedOutputPorts, OfAModulePlayTheirRecordForEachCycle)
 {
