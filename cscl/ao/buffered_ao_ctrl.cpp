@@ -37,6 +37,9 @@ void BufferedAoCtrlImpl::clearSettings()
 
 ErrorCode BufferedAoCtrlImpl::SetData(int32_t elementSize, uint32_t count, void* data)
 {
+    if (elementSize > 0 && uint32_t(elementSize) < m_sampleSize) {
+        return ErrorFuncNotSpted; // the array is shorter than what would be copied
+    }
     const bool scaled = elementSize == int32_t(sizeof(double));
     return write(m_lanes[0], count, scaled ? nullptr : data, scaled ? static_cast<double*>(data) : nullptr);
 }

@@ -196,6 +196,13 @@ TEST(ClockedOutput, ARingThatAnUnderrunHandlerBeginsAnewIsEmpty)
     }
 }
 
+TEST(ClockedOutput, RefusesSamplesThatAreShorterThanItsOwn)
+{
+    const Player player(ProductKX679);
+    uint16_t codes[kChannels] = {};
+    EXPECT_EQ(TBufferedAoCtrl_SetData(player.control, sizeof *codes, kChannels, codes), ErrorFuncNotSpted);
+}
+
 TEST(ClockedOutput, WaitsForItsTrigger)
 {
     const struct {
