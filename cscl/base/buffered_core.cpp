@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "cscl/base/event_monitor.h"
+#include "user/guarded.h"
 #include "xdev/event_status.h"
 #include "xdev/xdev_handles.h"
 
@@ -17,7 +19,7 @@ ErrorCode BufferedCore::Prepare()
     if (ErrorCode result = checkIdle()) {
         return result;
     }
-    if (m_controlState == Prepared || (isPrepared() && !m_buffered.preparesEachRun)) {
+    if (!needsPreparation()) {
         return Success;
     }
     m_controlState = Idle;
@@ -33,7 +35,7 @@ ErrorCode BufferedCore::Prepare()
         refresh(); // the buffer of before may be gone
         return result;
     }
-    if (m_hasStarted) {
+    if (hasRunStarted()) {
         endRun();
     }
     m_ownsBuffer = true;
@@ -45,9 +47,34 @@ ErrorCode BufferedCore::Prepare()
     return result;
 }
 
+bool BufferedCore::needsPreparation()
+{
+    const ControlState state = m_control.getState();
+    return state < Prepared || (state == Stopped && m_buffered.preparesEachRun);
+}
+
+// The run may have ended while the handler was at work, and the program may have prepared the next one.
+ErrorCode BufferedCore::prepareToWrite()
+{
+    const Lock lock(m_mutex);
+    const bool isNeeded = needsPreparation();
+    if (m_refilledRun && KernEventMonitor::IsDispatcher() && (isNeeded || m_refilledRun != m_run)) {
+        return WarningFuncStopped;
+    }
+    return isNeeded ? Prepare() : Success;
+}
+
+void BufferedCore::allowNextRun()
+{
+    if (KernEventMonitor::IsDispatcher()) {
+        m_refilledRun.reset();
+    }
+}
+
 void BufferedCore::Release()
 {
     const Lock lock(m_mutex);
+    allowNextRun();
     if (m_control.isSelected()) {
         giveBack();
     }
@@ -69,6 +96,7 @@ void BufferedCore::forgetBuffer()
     m_byRecord = false;
     m_controlState = Idle;
     endRun();
+    m_startedRun = 0;
 }
 
 void* BufferedCore::buffer()
@@ -153,7 +181,7 @@ void BufferedCore::refresh()
 bool BufferedCore::hasStarted()
 {
     const Lock lock(m_mutex);
-    return m_hasStarted;
+    return m_startedRun != 0;
 }
 
 bool BufferedCore::hasLaneStopped(uint32_t channel)
@@ -163,10 +191,10 @@ bool BufferedCore::hasLaneStopped(uint32_t channel)
 
 void BufferedCore::beginRun()
 {
-    if (m_hasStarted) {
+    if (hasRunStarted()) {
         endRun();
     }
-    m_hasStarted = true;
+    m_startedRun = m_run;
 }
 
 // Its readers may still take what is left.
@@ -179,7 +207,6 @@ void BufferedCore::markStopped()
 void BufferedCore::endRun()
 {
     m_run++;
-    m_hasStarted = false;
     m_recordsRead = 0;
     tellOutcome(WarningFuncStopped);
 }
@@ -263,12 +290,24 @@ void BufferedCore::handle(EventId event, std::span<Lane> lanes)
         args.markCount = rule->tells >= BufferedEvent::MarkCount ? int32_t(status.Words[MarkCountWord]) : 0;
     }
     const DaqModule* const module = m_control.module().get();
-    if (!reportsData || args.count != 0) {
+    if (!reportsData) {
         report(rule->event, lane, args);
+    } else if (args.count != 0) {
+        reportData(rule->event, lane, args);
     }
     // A handler may have bound the control to another device.
     if (module == m_control.module().get() &&
         (rule->how == BufferedEvent::Acknowledge || (reportsData && !lane.taken))) {
         clearEvent(m_control.module(), event);
     }
+}
+
+void BufferedCore::reportData(EventId event, const Lane& lane, BufferedEventArgs& arguments)
+{
+    Lock lock(m_mutex);
+    m_refilledRun = m_startedRun;
+    lock.unlock();
+    guarded([&] { report(event, lane, arguments); });
+    lock.lock();
+    m_refilledRun.reset();
 }

@@ -124,8 +124,13 @@ protected:
     ErrorCode checkIdle();
     // Prepared, running or stopped.
     bool isPrepared() { return m_control.getState() >= Prepared; }
-    // Since the control has prepared.
+    // Since the control has its buffer.
     bool hasStarted();
+    // Prepares, if need be, for data that the program writes. `WarningFuncStopped` when they come from a
+    // handler that refills the buffer for a run which is over.
+    ErrorCode prepareToWrite();
+    // The handler that ends a run itself may write for the next one.
+    void allowNextRun();
 
     ErrorCode prepareAndStart();
     ErrorCode startRun(); // of a prepared control
@@ -184,10 +189,13 @@ private:
         DataMark* marks = nullptr;
     };
 
+    bool needsPreparation();
     void giveBack();
     void forgetBuffer();
     void beginRun();
     void endRun();
+    bool hasRunStarted() const { return m_startedRun == m_run; }
+    void reportData(EventId event, const Lane& lane, BufferedEventArgs& arguments);
     void markStopped();
     void tellOutcome(ErrorCode outcome);
     bool isRemoved() const { return m_control.removals() != m_removalsBefore; }
@@ -205,8 +213,9 @@ private:
     bool m_byRecord = false;
 
     // With the lock: the run
-    uint32_t m_run = 0; // counts them
-    bool m_hasStarted = false;
+    uint32_t m_run = 1;        // the number of the present or the coming one
+    uint32_t m_startedRun = 0; // of the last that has started; 0: none since the control has its buffer
+    std::optional<uint32_t> m_refilledRun; // of whose data a handler hears now
     uint32_t m_recordsRead = 0;
     uint32_t m_removalsBefore = 0; // the run, or the binding
 

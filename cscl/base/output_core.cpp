@@ -42,6 +42,7 @@ ErrorCode OutputCore::RunOnce()
 ErrorCode OutputCore::Stop(int32_t action)
 {
     Visit visit(*this);
+    allowNextRun();
     if (!m_blocks && !isPrepared()) {
         return Success;
     }
@@ -51,7 +52,7 @@ ErrorCode OutputCore::Stop(int32_t action)
 ErrorCode OutputCore::write(Lane& lane, uint32_t count, void* raw, double* scaled)
 {
     const Lock lock(m_mutex);
-    ErrorCode result = isPrepared() ? Success : Prepare();
+    ErrorCode result = prepareToWrite();
     if (result != Success) {
         return result;
     }

@@ -334,8 +334,8 @@ ErrorCode BfdPwModulatorCtrlImpl::SetData(int32_t channel, uint32_t count, void*
         return ErrorParamOutOfRange;
     }
     const Lock lock(m_mutex);
-    if (isSelected() && getState() != Running) {
-        if (const ErrorCode result = Prepare()) {
+    if (isSelected()) {
+        if (const ErrorCode result = prepareToWrite()) {
             return result;
         }
     }

@@ -1,6 +1,9 @@
 // Counters that work with rings: on the KX-615 and the RV-862.
+#include <future>
+
 #include "sim/modules/counter_rings.h"
 #include "tests/counters/counter_bench.h"
+#include "tests/support/handler.h"
 #include "tests/support/heard_events.h"
 
 using testing::ElementsAre;
@@ -366,6 +369,7 @@ struct BufferedPulses : testing::Test, RingBench {
     }
 
     HeardEvents<BfdCntrEventArgs> heard;
+    Handler refill;
     const Control control = CounterBench::select(CtrlBfdPwModulator);
 };
 
@@ -411,6 +415,36 @@ TEST_F(BufferedPulses, HaveTheirRoomThoughAHandlerWaitsForUnderruns)
     EXPECT_EQ(write(5, 10), Success);
     pass(0.01);
     expectPlayed(1, 14);
+}
+
+TEST_F(BufferedPulses, OfAnEndedRunDoNotGetIntoTheNext)
+{
+    std::promise<void> called;
+    std::promise<void> ended;
+    std::promise<ErrorCode> answer;
+    refill.react = [&, isFirst = true]() mutable {
+        if (std::exchange(isFirst, false)) {
+            called.set_value();
+            ended.get_future().get();
+            answer.set_value(write(500, 5));
+        }
+    };
+    refill.listen(control, EvtCoDataTransmitted);
+    heard.listen(control, EvtCntrStopped);
+    TBfdPwModulatorCtrl_setStreaming(control, true);
+    EXPECT_EQ(write(1, 10), Success);
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(control, true), Success);
+    pass(0.005);
+    called.get_future().get();
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(control, false), Success);
+    expectPlayed(1, 5);
+    EXPECT_EQ(write(101, 10), Success);
+    ended.set_value();
+    EXPECT_EQ(answer.get_future().get(), WarningFuncStopped);
+    EXPECT_EQ(heard.next().Channel, kCounter);
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(control, true), Success);
+    pass(0.01);
+    expectPlayed(101, 10);
 }
 
 TEST_F(BufferedPulses, CanBeWrittenOnceTheirNumberIsSet)
