@@ -13,7 +13,7 @@
 //   Start              Returns at once: `Running`. An input prepares first if need be. An output that isn't
 //                      prepared answers `ErrorFuncNotInited`.
 //   Stop               `Stopped`, as after a run that has ended by itself. The buffer stays: what is left in
-//                      it can be read, and the control can start again.
+//                      it can be read, and the control can start again. After a failure it runs on.
 //   Release            Stops, and gives the buffer back: `Idle`.
 //   GetBufferStatus    How many samples can be read, or written, in whole scans, and where they begin.
 //   getBuffer          The ring of raw samples; null without one. It belongs to the device and is valid until

@@ -157,11 +157,16 @@ ErrorCode BufferedCore::startRun()
 ErrorCode BufferedCore::stopRun()
 {
     const Lock lock(m_mutex);
-    if (!isPrepared()) {
+    const ControlState state = m_control.getState();
+    if (state < Prepared || (state != Running && m_buffered.preparesEachRun)) {
+        endRun(); // a reader may wait for the coming one
         return Success;
     }
-    markStopped();
-    return withBuffer([this] { return stopModule(StopAtOnce); });
+    const ErrorCode result = withBuffer([this] { return stopModule(StopAtOnce); });
+    if (!ZelFailed(result)) {
+        markStopped();
+    }
+    return result;
 }
 
 // The lock keeps the end of one run from being taken for that of the next.

@@ -33,8 +33,7 @@ ErrorCode CntrCtrlBaseImpl::setEnabled(bool enabled)
     if (const ErrorCode refusal = checkBound()) {
         return refusal;
     }
-    const bool isRunning = getState() == Running;
-    if (enabled == m_enabled && enabled == isRunning) {
+    if (enabled && m_enabled && getState() == Running) {
         return Success;
     }
     m_enabled = enabled;

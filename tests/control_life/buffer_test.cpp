@@ -4,6 +4,7 @@
 #include <future>
 
 #include "kvx_functions.h"
+#include "linux/ioctls.h"
 #include "sim/kernel.h"
 #include "sim/modules/analog_input.h"
 #include "tests/support/handler.h"
@@ -124,6 +125,32 @@ TEST_F(OneBuffer, NeverGivesAReaderTheDataOfTwoRuns)
     ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
     acquire(400);
     EXPECT_EQ(reader.get(), std::pair(WarningFuncStopped, 400));
+}
+
+TEST_F(OneBuffer, ComesNoMoreWhenTheProgramStops)
+{
+    DaqCtrlBaseImpl* const control = selectStreaming();
+    ASSERT_EQ(TWaveformAiCtrl_Prepare(control), Success);
+    TConversion_setClockRate(TWaveformAiCtrl_getConversion(control), 2000);
+    ASSERT_EQ(TDaqCtrlBase_getState(control), Idle);
+    auto reader = std::async(std::launch::async, read, control, 100);
+    while (reader.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready) {
+        EXPECT_EQ(TWaveformAiCtrl_Stop(control), Success);
+    }
+    EXPECT_EQ(reader.get(), std::pair(WarningFuncStopped, 0));
+}
+
+TEST_F(OneBuffer, IsFilledOnWhenTheModuleCannotBeStopped)
+{
+    DaqCtrlBaseImpl* const control = selectStreaming();
+    ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
+    m_card.refuse(IOCTL_FAI_EXEC);
+    for (int attempt = 0; attempt < 2; attempt++) {
+        EXPECT_EQ(TWaveformAiCtrl_Stop(control), ErrorDeviceIoTimeOut);
+        EXPECT_EQ(TDaqCtrlBase_getState(control), Running);
+    }
+    acquire(200);
+    EXPECT_EQ(read(control, 200), std::pair(Success, 200));
 }
 
 TEST_F(OneBuffer, TakesTheWaitForRecordsWithIt)

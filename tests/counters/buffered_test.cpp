@@ -150,6 +150,32 @@ TEST_P(BufferedCounting, OfNoCounterDoesNotStartTheLastOneAgain)
     EXPECT_EQ(bench.counters.function(0), CapNone);
 }
 
+TEST_P(BufferedCounting, GoesOnWhenItCannotBeStopped)
+{
+    RingBench bench(GetParam());
+    const Control control = bench.select(CtrlBfdEventCounter, 100, 0);
+    control.enable(0);
+    bench.card.refuse(IOCTL_FCT_EXEC);
+    for (int attempt = 0; attempt < 2; attempt++) {
+        EXPECT_EQ(TCntrCtrlBase_setEnabled(control, false), ErrorDeviceIoTimeOut);
+        EXPECT_TRUE(TCntrCtrlBase_getRunning(control));
+    }
+}
+
+TEST_P(BufferedCounting, EndsAWaitForTheRunThatDoesNotCome)
+{
+    RingBench bench(GetParam());
+    const Control control = bench.select(CtrlBfdEventCounter, 100, 0);
+    ASSERT_EQ(TBfdEcCtrl_Prepare(control), Success);
+    uint32_t counts[2] = {};
+    auto reader =
+        std::async(std::launch::async, TBfdEcCtrl_GetData, control.get(), 0, 2, counts, -1, nullptr);
+    while (reader.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready) {
+        EXPECT_EQ(TCntrCtrlBase_setEnabled(control, false), Success);
+    }
+    EXPECT_EQ(reader.get(), WarningFuncStopped);
+}
+
 TEST_P(BufferedCounting, GivesBackTheRingsOfBeforeAFailedPreparation)
 {
     constexpr uint32_t kStopAndFree = 1;
