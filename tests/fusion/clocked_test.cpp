@@ -435,6 +435,17 @@ TEST(FusedFunctions, LeaveNoChildPreparedWhenTheyFail)
     EXPECT_EQ(outputs.BfdAoRun(), ErrorFuncNotInited);
 }
 
+// A rate that is set for one function is sent to all.
+TEST(FusedFunctions, TellTheirControlThatTheirRingsAreGone)
+{
+    SlowRack rack({ProductKODA238, ProductKODA249, ProductKODA249});
+    DaqCtrlBaseImpl* const output = rack.playback({1, 2, 3, 4}, 2);
+    rack.slot(3).refuse(IOCTL_FAO_SET_PARAM);
+    TConversion_setClockRate(TWaveformAiCtrl_getConversion(rack.open(CtrlWaveformAi)), 500);
+    EXPECT_EQ(TBufferedAoCtrl_Start(output), ErrorFuncNotInited);
+    EXPECT_EQ(TDaqCtrlBase_getState(output), Idle);
+}
+
 TEST(FusedDevice, StopsWhenAChildIsUnpluggedAndWorksWhenAllAreBack)
 {
     HeardEvents<DeviceEventArgs> heard;
