@@ -375,8 +375,11 @@ uint32_t addProduct(const Line& line, const std::string& driver, const Numbers& 
         line.refuse("not of the form: product id model bus");
     }
     const uint32_t product = number(line, field[1]);
-    run("INSERT INTO supp_product(Model, Name, Bus, DriverName) VALUES(?1, ?2, ?3, ?4)",
-        productModel(product), field[2], field[3], driver);
+    if (Statement("INSERT INTO supp_product(Model, Name, Bus, DriverName) VALUES(?1, ?2, ?3, ?4)",
+                  productModel(product), field[2], field[3], driver)
+            .finish() != Success) {
+        line.refuse("another product has this id");
+    }
     run("CREATE TABLE " + productTable(product) +
         "(Category INTEGER, ID INTEGER, Replay INTEGER, Size INTEGER, Value TEXT,"
         " PRIMARY KEY(Category, ID)) WITHOUT ROWID");

@@ -24,6 +24,8 @@ class ZEL_EXPORT DigitalLines : public Slave {
 public:
     DigitalLines(const Place& place, const DigitalModel& model);
 
+    const DigitalModel& model() const { return m_model; }
+
     // The levels at the terminals, a bit for each line.
     void setInputs(uint32_t levels);
     uint32_t outputs() const;

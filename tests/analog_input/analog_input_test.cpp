@@ -4,38 +4,22 @@
 
 #include "linux/ioctls.h"
 #include "tests/analog_input/open_inputs.h"
+#include "tests/support/products.h"
 
 namespace {
 
-// A new card needs no more than its product id here: what it can do stands in the configuration database.
-constexpr uint32_t kProducts[] = {
-    0x812, // KX-679
-    0x8B4, // KX-655
-    0x861, // KL-236
-    0x859, // KL-247B
-    0x85D, // KL-247H
-    0x862, // KL-980U
-    0x854, // RV-302
-    0x852, // RV-318
-    0x836, // RV-862
-    0x835, // RV-874
-    0x84E, // KODA-214
-    0x84A, // KODA-238
-    0x84D, // KODA-253
-    0x83D, // KX-634
-    0x83F, // KX-648
-    0x866, // KX-606-A
-    0x867, // KX-606L-A
-    0x851, // NM-527
-    0x858, // NM-527L
-    0x818, // KX-621
-    0x81C, // KX-621L
-    0x815, // KX-970
-};
+// What a sensor's inputs measure is no voltage: usb_modules_test.cpp has them.
+std::vector<ProductId> products()
+{
+    std::vector<ProductId> products = productsWith<sim::AnalogInput>();
+    std::erase(products, ProductKODA226);
+    std::erase(products, ProductKODA268);
+    return products;
+}
 
 constexpr uint32_t kMostChannels = 32; // of a card
 
-class AnalogInputs : public testing::TestWithParam<uint32_t>, protected OpenInputs {
+class AnalogInputs : public testing::TestWithParam<ProductId>, protected OpenInputs {
 protected:
     AnalogInputs()
         : OpenInputs(GetParam())
@@ -445,19 +429,12 @@ TEST_P(AnalogInputs, TakeAnotherScalingMap)
     EXPECT_NEAR(values[1], 0, 0.01);
 }
 
-std::string nameOf(const testing::TestParamInfo<uint32_t>& info)
-{
-    char name[16];
-    snprintf(name, sizeof name, "0x%X", info.param);
-    return name;
-}
-
-INSTANTIATE_TEST_SUITE_P(, AnalogInputs, testing::ValuesIn(kProducts), nameOf);
+INSTANTIATE_TEST_SUITE_P(, AnalogInputs, testing::ValuesIn(products()));
 
 // ---------------------------------------------------------------------------------------------
 // The same cards from a program's side
 
-class AnalogInputControls : public testing::TestWithParam<uint32_t> {
+class AnalogInputControls : public testing::TestWithParam<ProductId> {
 protected:
     ~AnalogInputControls() override { TDaqCtrlBase_Dispose(m_control); }
 
@@ -534,6 +511,6 @@ TEST_P(AnalogInputControls, WaitForAWaveform)
     EXPECT_EQ(TWaveformAiCtrl_Stop(m_control), Success);
 }
 
-INSTANTIATE_TEST_SUITE_P(, AnalogInputControls, testing::ValuesIn(kProducts), nameOf);
+INSTANTIATE_TEST_SUITE_P(, AnalogInputControls, testing::ValuesIn(products()));
 
 } // namespace

@@ -337,7 +337,8 @@ TEST(BufferedOutput, EventsHaveTheirOwnWordsInTheBlock)
         std::ranges::copy(std::array{11, 12, 13, 14, 15}, words.begin());
         const bool tellsWord = product == ProductRV862 || product == ProductKODA249;
         EXPECT_EQ(outputs.status(EvtBufferedAoCacheEmptied), tellsWord ? Words(15, 7) : Words(1, 0));
-        EXPECT_EQ(outputs.status(EvtBufferedAoTransStopped), Words(13, product == ProductKX679 ? 0 : 7));
+        const bool tellsWordAlone = outputs.card.family.driver == std::string("zelkx679");
+        EXPECT_EQ(outputs.status(EvtBufferedAoTransStopped), Words(13, tellsWordAlone ? 0 : 7));
         for (int32_t event = EvtBufferedAoDataTransmitted; event <= EvtBufferedAoStopped; event++) {
             outputs.clear(EventId(event));
         }

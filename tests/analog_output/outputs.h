@@ -10,22 +10,17 @@
 #include "sim/kernel.h"
 #include "sim/modules/analog_output.h"
 #include "tests/support/plug_in.h"
+#include "tests/support/products.h"
 #include "tests/support/properties.h"
 
-// One of each description
-constexpr uint32_t kClockedProducts[] = {ProductKX679,   ProductKX655, ProductKL236, ProductKL247B,
-                                         ProductKL258BE, ProductRV862, ProductRV896, ProductKODA249};
-constexpr uint32_t kUnclockedProducts[] = {ProductRV302, ProductRV318, ProductKX693, ProductKX693L};
-
-// Every product that has analog outputs
-inline std::vector<uint32_t> allProducts()
+inline std::vector<ProductId> allProducts()
 {
-    std::vector<uint32_t> products = {ProductKX679H, ProductQD679,  ProductQD679_845,
-                                      ProductQD655,  ProductQD655B, ProductKL247H};
-    products.insert(products.end(), std::begin(kClockedProducts), std::end(kClockedProducts));
-    products.insert(products.end(), std::begin(kUnclockedProducts), std::end(kUnclockedProducts));
-    return products;
+    return productsWith<sim::AnalogOutput>();
 }
+inline const std::vector<ProductId> kClockedProducts = productsWith<sim::AnalogOutput>(
+    [](const sim::AnalogOutput& outputs) { return outputs.model().clocked.state != 0; });
+inline const std::vector<ProductId> kUnclockedProducts = productsWith<sim::AnalogOutput>(
+    [](const sim::AnalogOutput& outputs) { return outputs.model().clocked.state == 0; });
 
 struct OutputCard {
     explicit OutputCard(uint32_t product)

@@ -1,5 +1,7 @@
 // Calibration calibrates: a program finds a device that is off, runs its automatic sections, and finds it
 // right.
+#include <set>
+
 #include "tests/calibration/calibrating_program.h"
 
 namespace {
@@ -66,12 +68,25 @@ void expectToMend(const Case& device, void (CalibratingProgram::*calibrate)())
     expectOff("with the codes that were saved before");
 }
 
-std::string nameOf(const testing::TestParamInfo<Case>& test)
+void PrintTo(const Case& device, std::ostream* stream)
 {
-    const auto& products = sim::familyOf(test.param.product)->products;
-    std::string name = std::ranges::find(products, uint32_t(test.param.product), &sim::Product::id)->name;
-    std::erase(name, '-');
-    return name;
+    PrintTo(device.product, stream);
+}
+
+TEST(Families, AreAllListedHere)
+{
+    constexpr ProductId kTestedElsewhere[] = {ProductRV874, ProductKODA226, ProductKODA268};
+    std::set<const sim::Family*> listed;
+    std::ranges::transform(kTestedElsewhere, std::inserter(listed, listed.end()), sim::familyOf);
+    for (const std::span<const Case> table : {std::span<const Case>(kCards), {kAdjusted}}) {
+        for (const Case& device : table) {
+            listed.insert(sim::familyOf(device.product));
+        }
+    }
+    for (const ProductId product : productsWith<sim::Calibration>()) {
+        EXPECT_TRUE(listed.contains(sim::familyOf(product)))
+            << testing::PrintToString(product) << " is missing in kCards or kAdjusted";
+    }
 }
 
 class Card : public testing::TestWithParam<Case> {};
@@ -87,7 +102,7 @@ TEST_P(Outputs, AreRightWhenTheyWereAdjustedToTheirTargets)
     expectToMend(GetParam(), &CalibratingProgram::adjustByHand);
 }
 
-INSTANTIATE_TEST_SUITE_P(, Card, testing::ValuesIn(kCards), nameOf);
-INSTANTIATE_TEST_SUITE_P(, Outputs, testing::ValuesIn(kAdjusted), nameOf);
+INSTANTIATE_TEST_SUITE_P(, Card, testing::ValuesIn(kCards));
+INSTANTIATE_TEST_SUITE_P(, Outputs, testing::ValuesIn(kAdjusted));
 
 } // namespace

@@ -10,6 +10,7 @@
 #include "sim/kernel.h"
 #include "sim/modules/calibration.h"
 #include "tests/support/plug_in.h"
+#include "tests/support/products.h"
 
 using Ids = std::vector<uint32_t>;
 
@@ -149,13 +150,9 @@ struct OpenCalibration : CalibratedDevice, CalibrationUser {
 
 inline void forEachCalibratedProduct(const std::function<void(uint32_t product)>& check)
 {
-    for (const sim::Family* family : sim::families()) {
-        for (const sim::Product& product : family->products) {
-            SCOPED_TRACE(product.name);
-            if (sim::Kernel().plugIn(product.id).module<sim::Calibration>()) {
-                check(product.id);
-            }
-        }
+    for (const ProductId product : productsWith<sim::Calibration>()) {
+        SCOPED_TRACE(testing::PrintToString(product));
+        check(product);
     }
 }
 

@@ -43,7 +43,7 @@ std::vector<Sample> takeSamples(const Control& control, int32_t counter)
 }
 
 class BufferedCounting : public testing::TestWithParam<ProductId> {};
-INSTANTIATE_TEST_SUITE_P(, BufferedCounting, testing::Values(ProductKX615, ProductRV862));
+INSTANTIATE_TEST_SUITE_P(, BufferedCounting, testing::ValuesIn(productsWith<sim::CounterRings>()));
 
 TEST_P(BufferedCounting, LosesAndDoublesNothingRoundTheRing)
 {

@@ -8,6 +8,7 @@
 #include "sim/kernel.h"
 #include "sim/modules/counters.h"
 #include "tests/support/plug_in.h"
+#include "tests/support/products.h"
 #include "tests/support/properties.h"
 
 using Words = std::vector<uint32_t>;
@@ -90,20 +91,6 @@ struct OpenCounters : CounterBench {
     const OpenDevice device;
     DaqCtModule& module = *device.module<DaqCtModule>();
 };
-
-inline std::vector<uint32_t> productsWithCounters()
-{
-    std::vector<uint32_t> products;
-    for (const sim::Family* family : sim::families()) {
-        for (const sim::Product& product : family->products) {
-            sim::Clock clock;
-            if (sim::Card({}, *family, product, clock).module<sim::Counters>()) {
-                products.push_back(product.id);
-            }
-        }
-    }
-    return products;
-}
 
 // A list of the database; empty when it has none.
 template <class Element>

@@ -12,7 +12,7 @@ void forEachCounter(CounterCapability function, size_t expected,
                     const std::function<void(CounterBench&, uint32_t counter)>& check)
 {
     std::set<uint32_t> served;
-    for (uint32_t product : productsWithCounters()) {
+    for (uint32_t product : productsWith<sim::Counters>()) {
         CounterBench bench(product);
         for (uint32_t counter = 0; counter < bench.counters.count(); counter++) {
             if (offers(bench.card, counter, function)) {

@@ -9,7 +9,7 @@ namespace {
 
 TEST(CounterModules, RefuseWrongCountersAndReaders)
 {
-    for (uint32_t product : productsWithCounters()) {
+    for (uint32_t product : productsWith<sim::Counters>()) {
         OpenCounters open(product, ModeRead);
         SCOPED_TRACE(open.card.product.name);
         const uint32_t count = open.counters.count();

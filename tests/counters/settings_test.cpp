@@ -139,7 +139,7 @@ TEST(CounterSettings, TestWords)
 // The simulated kernel driver has its own idea of where each setting stands.
 TEST(CounterSettings, AreReadFromWhereTheKernelDriverKeepsThem)
 {
-    for (uint32_t product : productsWithCounters()) {
+    for (uint32_t product : productsWith<sim::Counters>()) {
         OpenCounters open(product);
         SCOPED_TRACE(open.card.product.name);
         const sim::CounterModel& model = open.counters.model();
@@ -166,7 +166,7 @@ TEST(CounterSettings, AreReadFromWhereTheKernelDriverKeepsThem)
 // Programs change one counter by writing all of them back.
 TEST(CounterSettings, SurviveBeingWrittenBack)
 {
-    for (uint32_t product : productsWithCounters()) {
+    for (uint32_t product : productsWith<sim::Counters>()) {
         OpenCounters open(product);
         SCOPED_TRACE(open.card.product.name);
         for (PropertyId id : {kTimer, kHigh}) {
@@ -229,7 +229,7 @@ TEST(CounterFeatures, NameTheFunctionsThatStart)
         {CapTimerPulse, &DaqCtModule::TmrStart},  {CapFreqMeter, &DaqCtModule::FmStart},
         {CapPwMeter, &DaqCtModule::PiStart},      {CapPwModulator, &DaqCtModule::PoStart},
     };
-    for (uint32_t product : productsWithCounters()) {
+    for (uint32_t product : productsWith<sim::Counters>()) {
         OpenCounters open(product);
         SCOPED_TRACE(open.card.product.name);
         EXPECT_THAT(feature<uint32_t>(open.card, CFG_FeatureChannelNumberMax),
@@ -283,7 +283,7 @@ TEST(CounterFeatures, ListTheValuesThatAreTaken)
         {CFG_UdCountingTypeOfCounters, CFG_FeatureUdCountingTypes},
         {CFG_SamplingClockSources, CFG_FeatureEcSampleClkSourceOfCounter0},
     };
-    for (uint32_t product : productsWithCounters()) {
+    for (uint32_t product : productsWith<sim::Counters>()) {
         OpenCounters open(product);
         for (const auto& list : lists) {
             if (askForSize(open.module, list.setting) != Success) {
@@ -308,7 +308,7 @@ TEST(CounterFeatures, GiveTheCountsThatAreTaken)
         {CFG_OsDelayCountOfCounters, CFG_FeatureOsDelayCountRange},
         {CFG_PoOutCountOfCounters, CFG_FeaturePoOutCountRange},
     };
-    for (uint32_t product : productsWithCounters()) {
+    for (uint32_t product : productsWith<sim::Counters>()) {
         OpenCounters open(product);
         for (const auto& [id, range] : ranges) {
             SCOPED_TRACE(open.card.product.name + (", property " + std::to_string(id)));
@@ -334,7 +334,7 @@ TEST(CounterFeatures, GiveTheLimitsThatAreApplied)
         {CFG_CcpLoPeriodOfCounters, CFG_FeatureCcpLoPeriodRange},
         {CFG_PoTriggerDelayCountOfCounters, CFG_FeaturePoTriggerDelayCountRange},
     };
-    for (uint32_t product : productsWithCounters()) {
+    for (uint32_t product : productsWith<sim::Counters>()) {
         OpenCounters open(product);
         for (const auto& [id, range] : ranges) {
             SCOPED_TRACE(open.card.product.name + (", property " + std::to_string(id)));

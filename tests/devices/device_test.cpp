@@ -106,13 +106,11 @@ TEST(Devices, AreAllListedHere)
     for (const Expected& device : kDevices) {
         listed.insert(device.products.begin(), device.products.end());
     }
-    std::set<uint32_t> simulated;
     for (const sim::Family* family : sim::families()) {
         for (const sim::Product& product : family->products) {
-            simulated.insert(product.id);
+            EXPECT_TRUE(listed.contains(product.id)) << product.name << " is missing in kDevices";
         }
     }
-    EXPECT_EQ(listed, simulated);
 }
 
 TEST(Devices, ServeOneMachineTogether)

@@ -8,6 +8,7 @@
 
 #include "sim/kernel.h"
 #include "sim/modules/digital_lines.h"
+#include "tests/support/products.h"
 #include "user/daq_module.h"
 
 using Bytes = std::vector<uint8_t>;
@@ -86,6 +87,7 @@ public:
 
     sim::DigitalLines& lines() const { return *card.module<sim::DigitalLines>(); }
     bool isUsbModule() const { return card.family.registerPages == 0; }
+    bool hasInterrupts() const { return lines().model().events.words != 0; }
 
     sim::Kernel kernel;
     sim::Card& card;
@@ -94,24 +96,10 @@ private:
     std::vector<DaqCtrlBaseImpl*> m_controls;
 };
 
-// All whose simulated cards have digital lines.
-inline std::vector<uint32_t> digitalProducts()
-{
-    std::vector<uint32_t> products;
-    sim::Clock clock;
-    for (const sim::Family* family : sim::families()) {
-        for (const sim::Product& product : family->products) {
-            if (sim::Card({}, *family, product, clock).module<sim::DigitalLines>()) {
-                products.push_back(product.id);
-            }
-        }
-    }
-    return products;
-}
-
+// That has digital lines
 inline void forEachProduct(const std::function<void(Bench&)>& check)
 {
-    for (const uint32_t product : digitalProducts()) {
+    for (const uint32_t product : productsWith<sim::DigitalLines>()) {
         Bench bench(product);
         SCOPED_TRACE(testing::Message() << bench.card.product.name << " 0x" << std::hex << product);
         check(bench);

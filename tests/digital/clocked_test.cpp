@@ -10,10 +10,8 @@
 
 namespace {
 
-constexpr uint32_t kWithInput[] = {ProductKL236, ProductKL247B, ProductKL258BE, ProductKODA161,
-                                   ProductKODA173};
-constexpr uint32_t kWithOutput[] = {ProductKL236,   ProductKL247B,  ProductKL258BE,
-                                    ProductKODA161, ProductKODA173, ProductKODA185};
+const std::vector<ProductId> kWithInput = productsWith<sim::ClockedPortInput>();
+const std::vector<ProductId> kWithOutput = productsWith<sim::ClockedPortOutput>();
 
 constexpr double kRate = 400;
 constexpr int32_t kSection = 100; // scans

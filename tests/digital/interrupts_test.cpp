@@ -67,12 +67,23 @@ private:
     HeardEvents<DiSnapEventArgs> m_heard;
 };
 
+void forEachWithInterrupts(const std::function<void(Bench&)>& check)
+{
+    forEachProduct([&](Bench& bench) {
+        const bool hasInputs = bench.openTurned(CtrlInstantDi);
+        bench.close();
+        if (hasInputs && bench.hasInterrupts()) {
+            check(bench);
+        }
+    });
+}
+
 TEST(DigitalInterrupts, OfEveryChannelReachTheHandler)
 {
     forEachProduct([](Bench& bench) {
         Listener listener(bench);
         const auto channels = listener.all<DiintChannelImpl>(TInstantDiCtrl_getDiintChannels);
-        ASSERT_EQ(channels.empty(), !listener.inputs);
+        ASSERT_EQ(channels.empty(), !listener.inputs || !bench.hasInterrupts());
         for (DiintChannelImpl* channel : channels) {
             ASSERT_EQ(TDiintChannel_setEnabled(channel, true), Success);
         }
@@ -88,11 +99,8 @@ TEST(DigitalInterrupts, OfEveryChannelReachTheHandler)
 
 TEST(DigitalInterrupts, ComeAtTheEdgesOfTheFeatures)
 {
-    forEachProduct([](Bench& bench) {
+    forEachWithInterrupts([](Bench& bench) {
         Listener listener(bench);
-        if (!listener.inputs) {
-            return;
-        }
         DiintChannelImpl* const channel =
             listener.all<DiintChannelImpl>(TInstantDiCtrl_getDiintChannels).back();
         const auto number = uint32_t(TDiintChannel_getChannel(channel));
@@ -162,11 +170,8 @@ TEST(DigitalInterrupts, OfPatternsReachTheHandler)
 
 TEST(DigitalInterrupts, OfTheFeaturesAllTakeSnapshots)
 {
-    forEachProduct([](Bench& bench) {
+    forEachWithInterrupts([](Bench& bench) {
         DaqCtrlBaseImpl* const inputs = bench.open(CtrlInstantDi);
-        if (!inputs) {
-            return;
-        }
         std::set<uint8_t*> records;
         for (const EventId event :
              valuesOf<EventId>(TDioFeatures_getDiSnapEventSources(TDioCtrlBase_getFeatures(inputs)))) {
@@ -238,11 +243,7 @@ TEST(DigitalInterrupts, ReachAProgramThatOnlyReads)
 
 TEST(DigitalInterrupts, OfChannelsReachAControlThatOnlyReads)
 {
-    forEachProduct([](Bench& bench) {
-        if (!bench.openTurned(CtrlInstantDi)) {
-            return;
-        }
-        bench.close();
+    forEachWithInterrupts([](Bench& bench) {
         Listener listener(bench, ModeRead);
         DiintChannelImpl* const channel =
             listener.all<DiintChannelImpl>(TInstantDiCtrl_getDiintChannels).back();
@@ -265,11 +266,10 @@ TEST(DigitalInterrupts, OfChannelsReachAControlThatOnlyReads)
 // Through the flat functions
 TEST(DigitalInterrupts, OfChannelsReachAProgramThatOnlyReadsACard)
 {
-    forEachProduct([](Bench& bench) {
-        if (bench.isUsbModule() || !bench.openTurned(CtrlInstantDi)) {
+    forEachWithInterrupts([](Bench& bench) {
+        if (bench.isUsbModule()) {
             return;
         }
-        bench.close();
         void* device = nullptr;
         void* module = nullptr;
         HANDLE edge = nullptr;
@@ -356,10 +356,11 @@ TEST(DigitalInterrupts, AndSettingsSurviveAReplug)
         DaqDioModule& module = moduleOf(listener.inputs);
         changeAllSettings(module);
         const auto settings = settingsOf(module);
-        DiintChannelImpl* const channel =
-            listener.all<DiintChannelImpl>(TInstantDiCtrl_getDiintChannels).front();
-        ASSERT_EQ(TDiintChannel_setEnabled(channel, true), Success);
-        ASSERT_EQ(TInstantDiCtrl_SnapStart(listener.inputs), Success);
+        const auto channels = listener.all<DiintChannelImpl>(TInstantDiCtrl_getDiintChannels);
+        if (bench.hasInterrupts()) {
+            ASSERT_EQ(TDiintChannel_setEnabled(channels.at(0), true), Success);
+            ASSERT_EQ(TInstantDiCtrl_SnapStart(listener.inputs), Success);
+        }
         plugs.listen(listener.inputs, EvtDeviceRemoved);
         plugs.listen(listener.inputs, EvtDeviceReconnected);
 
@@ -372,9 +373,12 @@ TEST(DigitalInterrupts, AndSettingsSurviveAReplug)
         ASSERT_EQ(plugs.take(1).size(), 1u);
         EXPECT_EQ(settingsOf(module), settings);
 
-        ASSERT_EQ(writeProperty(module, CFG_DiInversePorts, std::array<uint8_t, 6>{}), Success);
-        listener.flip(uint32_t(TDiintChannel_getChannel(channel)));
-        listener.expectEvent(EvtDiInterrupt, TDiintChannel_getChannel(channel));
+        if (bench.hasInterrupts()) {
+            const int32_t channel = TDiintChannel_getChannel(channels.at(0));
+            ASSERT_EQ(writeProperty(module, CFG_DiInversePorts, std::array<uint8_t, 6>{}), Success);
+            listener.flip(uint32_t(channel));
+            listener.expectEvent(EvtDiInterrupt, channel);
+        }
     });
 }
 

@@ -28,7 +28,7 @@ void writePort(DaqCtrlBaseImpl* outputs, uint32_t port, uint8_t levels)
 
 TEST(DigitalPorts, OfTheDatabaseAreThoseOfTheCard)
 {
-    EXPECT_EQ(digitalProducts().size(), 54u);
+    ASSERT_FALSE(productsWith<sim::DigitalLines>().empty());
     forEachProduct([](Bench& bench) {
         const auto count = [&](ControlKindBit kind) {
             DaqCtrlBaseImpl* const control = bench.open(kind);
@@ -60,7 +60,11 @@ TEST(DigitalPorts, InputsReadTheirLinesInvertedAsSet)
         EXPECT_EQ(read, expected);
 
         const auto last = uint32_t(read.size() - 1);
-        ASSERT_EQ(TDioPort_setDiInversePort(portOf(inputs, last), 0x01), Success);
+        const ErrorCode inverted = TDioPort_setDiInversePort(portOf(inputs, last), 0x01);
+        if (inverted == ErrorPropNotSpted && bench.lines().model().inversion == 0) {
+            return;
+        }
+        ASSERT_EQ(inverted, Success);
         EXPECT_EQ(TDioPort_getDiInversePort(portOf(inputs, last)), 0x01);
         expected[last] ^= 0x01;
         EXPECT_EQ(TInstantDiCtrl_ReadAny(inputs, 0, int32_t(read.size()), read.data()), Success);

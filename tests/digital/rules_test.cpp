@@ -57,7 +57,7 @@ Bytes padded(Bytes bytes, size_t count, uint8_t rest = 0)
 
 TEST(DigitalRules, ReadsFoldTheirPortsAndWritesRefuseThem)
 {
-    for (const uint32_t product : digitalProducts()) {
+    for (const uint32_t product : productsWith<sim::DigitalLines>()) {
         OpenLines card(product);
         SCOPED_TRACE(card.card.product.name);
         DaqDioModule& module = card.module;
@@ -97,7 +97,7 @@ TEST(DigitalRules, ReadsFoldTheirPortsAndWritesRefuseThem)
 
 TEST(DigitalRules, ADeviceOpenedForReadingChangesNothing)
 {
-    for (const uint32_t product : digitalProducts()) {
+    for (const uint32_t product : productsWith<sim::DigitalLines>()) {
         OpenLines card(product, ModeRead);
         SCOPED_TRACE(card.card.product.name);
         DaqDioModule& module = card.module;
@@ -111,7 +111,7 @@ TEST(DigitalRules, ADeviceOpenedForReadingChangesNothing)
             EXPECT_EQ(module.DoReadPort(0, 1, &levels), Success);
             EXPECT_THAT(card.outputs(), Each(0));
         }
-        if (card.lines().model().inputs.count != 0) {
+        if (card.lines().model().inputs.count != 0 && card.hasInterrupts()) {
             const EventId event =
                 card.card.family.driver == std::string("zelrv339") ? EvtDiintChannel016 : EvtDiInterrupt;
             EventStatus status = {};

@@ -8,46 +8,61 @@ namespace {
 using sim::ethercat::DigitalLines;
 using testing::ElementsAre;
 
-using RemoteDigital = Remote;
+class RemoteDigital : public Remote {
+protected:
+    // All that have digital lines
+    std::vector<DigitalLines*> hangAll()
+    {
+        std::vector<DigitalLines*> slaves;
+        for (const sim::ethercat::Product& product : sim::ethercat::products()) {
+            if (auto* const slave = dynamic_cast<DigitalLines*>(&hang(product.id))) {
+                slaves.push_back(slave);
+            }
+        }
+        return slaves;
+    }
+};
 
 TEST_F(RemoteDigital, InputsReadTheirTerminals)
 {
-    const std::pair<ProductId, int32_t> products[] = {
-        {ProductBrix362, 8}, {ProductLumo362, 8}, {ProductBrix369, 16}, {ProductLumo369, 16},
-        {ProductBrix317, 4}, {ProductLumo317, 4}, {ProductLumo391, 2}};
-    for (const auto& [product, lines] : products) {
-        DigitalLines& slave = hang<DigitalLines>(product);
-        const Control inputs(CtrlInstantDi, slave);
-        EXPECT_EQ(TDioFeatures_getChannelCountMax(TDioCtrlBase_getFeatures(inputs)), lines) << product;
+    for (DigitalLines* const slave : hangAll()) {
+        const auto lines = int32_t(slave->model().inputs.lines);
+        if (lines == 0) {
+            continue;
+        }
+        SCOPED_TRACE(slave->product.name);
+        const Control inputs(CtrlInstantDi, *slave);
+        ASSERT_EQ(inputs.selected, Success);
+        EXPECT_EQ(TDioFeatures_getChannelCountMax(TDioCtrlBase_getFeatures(inputs)), lines);
         for (int32_t line = 0; line < lines; line++) {
-            slave.setInputs(1u << line);
+            slave->setInputs(1u << line);
             uint8_t ports[2] = {};
             EXPECT_EQ(TInstantDiCtrl_ReadAny(inputs, 0, TDioCtrlBase_getPortCount(inputs), ports), Success);
-            EXPECT_EQ(ports[0] | ports[1] << 8, 1 << line) << product;
+            EXPECT_EQ(ports[0] | ports[1] << 8, 1 << line);
         }
     }
 }
 
 TEST_F(RemoteDigital, OutputsDriveTheirTerminals)
 {
-    const std::pair<ProductId, int32_t> products[] = {
-        {ProductBrix373, 8},   {ProductBrix373SO, 8},  {ProductLumo373, 8},
-        {ProductLumo373SO, 8}, {ProductBrix385, 16},   {ProductBrix385SO, 16},
-        {ProductLumo385, 16},  {ProductLumo385SO, 16}, {ProductLumo391, 4}};
-    for (const auto& [product, lines] : products) {
-        SCOPED_TRACE(product);
-        const DigitalLines& slave = hang<DigitalLines>(product);
-        const Control outputs(CtrlInstantDo, slave);
+    for (const DigitalLines* const slave : hangAll()) {
+        const auto lines = int32_t(slave->model().outputs.lines);
+        if (lines == 0) {
+            continue;
+        }
+        SCOPED_TRACE(slave->product.name);
+        const Control outputs(CtrlInstantDo, *slave);
+        ASSERT_EQ(outputs.selected, Success);
         const int32_t count = TDioCtrlBase_getPortCount(outputs);
         EXPECT_EQ(TDioFeatures_getChannelCountMax(TDioCtrlBase_getFeatures(outputs)), lines);
         uint8_t ports[2] = {0x35, 0x4A};
         uint32_t expected = 0x4A35 & ((1u << lines) - 1);
         EXPECT_EQ(TInstantDoCtrl_WriteAny(outputs, 0, count, ports), Success);
-        EXPECT_EQ(slave.outputs(), expected);
+        EXPECT_EQ(slave->outputs(), expected);
         EXPECT_EQ(TInstantDoCtrl_WriteBit(outputs, count - 1, (lines - 1) % 8, 0xFF), Success);
         EXPECT_EQ(TInstantDoCtrl_WriteBit(outputs, 0, 0, 0), Success);
         expected ^= 1u << (lines - 1) | 1;
-        EXPECT_EQ(slave.outputs(), expected);
+        EXPECT_EQ(slave->outputs(), expected);
         uint8_t back[2] = {};
         EXPECT_EQ(TInstantDoCtrl_ReadAny(outputs, 0, count, back), Success);
         EXPECT_EQ(uint32_t(back[0] | back[1] << 8), expected);

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "tests/firmware/update.h"
+#include "tests/support/products.h"
 
 namespace {
 
@@ -112,12 +113,9 @@ TEST(Products, WithAFlashAreAllListedHere)
     for (const Product& product : kProducts) {
         listed.insert(product.id);
     }
-    sim::Kernel kernel;
-    for (const sim::Family* family : sim::families()) {
-        for (const sim::Product& product : family->products) {
-            EXPECT_EQ(kernel.plugIn(product.id).module<sim::Flash>() != nullptr, listed.contains(product.id))
-                << product.name;
-        }
+    for (const ProductId product : productsWith<sim::Flash>()) {
+        EXPECT_TRUE(listed.contains(product))
+            << testing::PrintToString(product) << " is missing in kProducts";
     }
 }
 

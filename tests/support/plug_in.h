@@ -4,6 +4,7 @@
 
 #include <dlfcn.h>
 
+#include <stdexcept>
 #include <string>
 
 #include "sim/card.h"
@@ -41,7 +42,8 @@ public:
     {
     }
     OpenDevice(const char* driver, int32_t number, AccessMode mode)
-        : m_plugIn(driver)
+        : m_driver(driver)
+        , m_plugIn(driver)
         , result(m_plugIn.create ? m_plugIn.create(number, mode, &m_device) : ErrorDriverNotFound)
     {
     }
@@ -61,12 +63,16 @@ public:
     template <class Module>
     Module* module() const
     {
+        if (!m_device) {
+            throw std::runtime_error(m_driver + " opens no device: error " + std::to_string(result));
+        }
         DaqModule* found = nullptr;
         m_device->GetModule(Module::Kind, 0, found);
         return static_cast<Module*>(found);
     }
 
 private:
+    const std::string m_driver;
     PlugIn m_plugIn;
     DaqDevModule* m_device = nullptr;
 
