@@ -6,6 +6,7 @@
 
 #include "linux/ioctls.h"
 #include "sim/card.h"
+#include "sim/event_device.h"
 #include "sim/machine_lock.h"
 #include "user/zelutil.h"
 
@@ -91,6 +92,7 @@ int Card::serve(const Request& request)
     }
     switch (request.number) {
     case IOCTL_DEV_REGISTER_EVENT:
+        std::erase_if(m_events, [](const auto& each) { return !EventDevice::get().has(each.second); });
         m_events.emplace(EventId(request.get<int32_t>(0)), request.get<uint32_t>(8));
         return 0;
     case IOCTL_DEV_TRIGGER_EVENT:

@@ -133,6 +133,12 @@ void EventDevice::signalNamed(const std::string& name)
     m_changed.notify_all();
 }
 
+bool EventDevice::has(uint32_t handle) const
+{
+    std::lock_guard lock(m_mutex);
+    return m_events.contains(handle);
+}
+
 size_t EventDevice::count() const
 {
     std::lock_guard lock(m_mutex);

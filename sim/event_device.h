@@ -23,6 +23,7 @@ public:
     int request(unsigned long number, uintptr_t argument);
 
     uint32_t create(const std::string& name); // without a name, always a new event
+    bool has(uint32_t handle) const;          // until the last of its users has closed it
     bool signal(uint32_t handle);
     void signalNamed(const std::string& name); // when somebody holds it
     size_t count() const;

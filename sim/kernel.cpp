@@ -130,6 +130,10 @@ struct Kernel::Calls {
     {
         MachineLock lock;
         Card* card = descriptor == -1 ? nullptr : cardBehind(descriptor);
+        if (!card && MemoryFile::isOne(descriptor)) { // from before a re-plug
+            errno = ENODEV;
+            return MAP_FAILED;
+        }
         if (!card) {
             return realMachine.mmap(address, length, protection, flags, descriptor, offset);
         }
@@ -307,7 +311,11 @@ static DEVICE_HWINFO identityOf(const Card& card)
 
 int32_t Kernel::nextNumber() const
 {
-    return int32_t(m_cards.size() + m_master.slaves().size());
+    auto number = int32_t(m_cards.size() + m_master.slaves().size());
+    for (int32_t product = 0; QueryDeviceFieldI32DB(number, DFN_PRODID, &product) == Success;) {
+        number++; // a fused device has this one
+    }
+    return number;
 }
 
 Card& Kernel::plugIn(uint32_t productId, uint32_t chassis)

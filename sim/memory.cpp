@@ -49,6 +49,11 @@ bool MemoryFile::isBehind(int descriptor) const
            mine.st_dev == theirs.st_dev && mine.st_ino == theirs.st_ino;
 }
 
+bool MemoryFile::isOne(int descriptor)
+{
+    return fcntl(descriptor, F_GET_SEALS) != -1; // only files in memory have seals
+}
+
 uint8_t* Memory::at(uint32_t offset, size_t length) const
 {
     if (offset > m_size || length > m_size - offset) {
@@ -57,6 +62,15 @@ uint8_t* Memory::at(uint32_t offset, size_t length) const
         abort();
     }
     return m_base + offset;
+}
+
+[[gnu::no_sanitize("thread")]] void copyUnseen(void* to, const void* from, size_t size)
+{
+    // Or the compiler would call `memcpy`, which the checks see.
+    auto* const target = static_cast<volatile uint8_t*>(to);
+    for (size_t i = 0; i < size; i++) {
+        target[i] = static_cast<const uint8_t*>(from)[i];
+    }
 }
 
 uint32_t Registers::read(uint32_t offset, uint32_t width)

@@ -25,6 +25,7 @@ public:
     // included.
     int open(int flags) const;
     bool isBehind(int descriptor) const;
+    static bool isOne(int descriptor); // whether one stands for any such file
 
     int descriptor() const { return m_descriptor; }
     uint8_t* base() const { return m_base; }
@@ -73,6 +74,11 @@ private:
     uint8_t* m_base;
     size_t m_size;
 };
+
+// Copies to or from a ring that a driver uses at the same time. Unseen by the thread checks, as a kernel's
+// accesses are: the counts of the shared block keep them apart from the driver's, but the checks cannot tell,
+// since the driver has that block at another address.
+ZEL_EXPORT void copyUnseen(void* to, const void* from, size_t size);
 
 // Registers. Without a hook they keep what was written, like plain memory.
 class ZEL_EXPORT Registers : public Memory {

@@ -48,8 +48,8 @@ void AnalogInput::connect(uint32_t channel, Signal signal)
 void AnalogInput::powerUp()
 {
     for (uint32_t channel = 0; channel < m_channels; channel++) {
-        m_card.block.set(m_model.settings[Gain] + channel, uint8_t(m_model.ranges[0].gain));
-        m_card.block.set(m_model.settings[ConnectionType] + channel, uint8_t(m_model.firstConnection));
+        keep(Gain, channel, uint8_t(m_model.ranges[0].gain));
+        keep(ConnectionType, channel, uint8_t(m_model.firstConnection));
     }
     frontEnd->settingsTaken();
     countInputs();
@@ -112,13 +112,20 @@ int AnalogInput::configure(const Request& request)
     }
     for (uint32_t setting = 0; setting < ChannelSettings; setting++) {
         for (uint32_t i = 0; (flags & 1u << setting) && i < count; i++) {
-            m_card.block.set(m_model.settings[setting] + (first + i) % m_channels, given(i, setting));
+            keep(setting, (first + i) % m_channels, given(i, setting));
         }
     }
     frontEnd->settingsTaken();
     countInputs();
     calibrate();
     return 0;
+}
+
+void AnalogInput::keep(uint32_t setting, uint32_t channel, uint8_t value)
+{
+    if (m_model.settings[setting]) {
+        m_card.block.set(m_model.settings[setting] + channel, value);
+    }
 }
 
 // {first channel, count, address of the samples}
@@ -239,7 +246,8 @@ std::vector<uint32_t> AnalogInput::scan(uint32_t start, uint32_t count, uint32_t
 
 uint32_t AnalogInput::gainSet(uint32_t channel) const
 {
-    return m_card.block.get<uint8_t>(m_model.settings[Gain] + channel);
+    const uint32_t gains = m_model.settings[Gain];
+    return gains ? m_card.block.get<uint8_t>(gains + channel) : m_model.ranges[0].gain;
 }
 
 const Range& AnalogInput::rangeOf(uint32_t channel) const

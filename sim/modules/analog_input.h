@@ -49,6 +49,7 @@ private:
 
     uint32_t latestSample(uint32_t channel);
     int configure(const Request& request);
+    void keep(uint32_t setting, uint32_t channel, uint8_t value);
     int readChannels(const Request& request) const;
     void countInputs();
     void calibrate();

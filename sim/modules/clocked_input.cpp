@@ -23,15 +23,6 @@ constexpr uint32_t kEdge = 8;
 constexpr double kFirstRate = 1000;
 constexpr uint32_t kFirstSectionLength = 1024;
 
-// Unseen by the thread checks, as a kernel's stores are. The counts of the shared block keep them apart from
-// a driver's reads, but the checks cannot tell: the driver has that block at another address.
-[[gnu::no_sanitize("thread")]] void putSample(volatile uint8_t* place, uint32_t sample, uint32_t size)
-{
-    for (uint32_t i = 0; i < size; i++) {
-        place[i] = uint8_t(sample >> 8 * i);
-    }
-}
-
 } // namespace
 
 ClockedInput::ClockedInput(Card& card, const ClockedInputModel& model, uint32_t sampleSize,
@@ -395,7 +386,7 @@ void ClockedInput::takeScan()
     const double seconds = m_startSeconds + double(m_scans) / m_rate;
     for (uint32_t channel : m_channels) {
         const uint32_t sample = m_sample(channel, seconds);
-        putSample(m_ring + size_t(m_position) * m_sampleSize, sample, m_sampleSize);
+        copyUnseen(m_ring + size_t(m_position) * m_sampleSize, &sample, m_sampleSize);
         if (++m_position == m_card.block.get<uint32_t>(m_model.ringLength)) {
             m_position = 0;
             m_roundsEnded++;
@@ -414,7 +405,7 @@ void ClockedInput::mark(int32_t source)
         return;
     }
     const DataMark mark = {int64_t(m_scans), source, 0};
-    memcpy(m_marks + m_nextMark * sizeof mark, &mark, sizeof mark);
+    copyUnseen(m_marks + m_nextMark * sizeof mark, &mark, sizeof mark);
     m_nextMark = (m_nextMark + 1) % kMarks;
     m_card.block.add(recordAt(m_record) + m_model.marks.written, 1);
 }

@@ -285,7 +285,7 @@ void ClockedOutput::playSample(uint32_t channel)
     const uint32_t position = uint32_t(m_samples++ % roundLength());
     const bool starved = m_endless && !word(m_model.wrapped) && position >= word(m_model.userPosition);
     uint32_t sample = 0;
-    memcpy(&sample, m_ring + size_t(position) * m_kind.sampleSize, m_kind.sampleSize);
+    copyUnseen(&sample, m_ring + size_t(position) * m_kind.sampleSize, m_kind.sampleSize);
     m_sink(channel, sample);
 
     m_card.block.set(m_model.kernelPosition, (position + 1) % length);

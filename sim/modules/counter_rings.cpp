@@ -268,7 +268,7 @@ void CounterRings::store(uint32_t counter, std::initializer_list<uint32_t> sampl
     const uint32_t position = get(counter, Written);
     const uint32_t words = uint32_t(sample.size());
     const bool overruns = get(counter, Wrapped) && position == get(counter, Read);
-    std::ranges::copy(sample, m_rings[counter].words + position);
+    copyUnseen(m_rings[counter].words + position, sample.begin(), sample.size() * sizeof(uint32_t));
     const uint32_t next = (position + words) % get(counter, Length);
     set(counter, Written, next);
     if (next == 0) {
@@ -293,8 +293,9 @@ void CounterRings::playUntil(uint32_t counter, double time)
     const Divider& divider = m_counters.model().pulse;
     while (state(counter) == Running) {
         const uint32_t position = get(counter, Read);
-        const PulseWidth pulse = {divider.seconds(ring.words[position]),
-                                  divider.seconds(ring.words[position + 1])};
+        uint32_t codes[2];
+        copyUnseen(codes, ring.words + position, sizeof codes);
+        const PulseWidth pulse = {divider.seconds(codes[0]), divider.seconds(codes[1])};
         if (ring.time + pulse.HiPeriod + pulse.LoPeriod > time) {
             return;
         }
