@@ -3,9 +3,11 @@
 #ifndef AI_SPEC_H
 #define AI_SPEC_H
 
+#include <bit>
 #include <optional>
 #include <span>
 
+#include "drivers/common/clocked/buffered_input_spec.h"
 #include "drivers/common/device/bounds.h"
 #include "user/zelutil.h"
 
@@ -48,7 +50,8 @@ struct CalibrationLayout {
     std::span<const CalibrationReference> references = {};
 };
 
-// Registers that hold the latest sample of each channel; one of 16 bits stands in the upper half.
+// Registers that hold the latest sample of each channel. With a `BufferedInputSpec::sampleSize` of 2 it is
+// the upper half of its register.
 struct SampleRegisters {
     uint32_t page = 0; // of the register window
     uint32_t first = 0;
@@ -92,7 +95,7 @@ struct ComparatorSetting {
 };
 
 struct AiSpec {
-    uint32_t channels; // inputs of the card, a power of two
+    uint32_t channels; // inputs of the card: a power of two, up to `kMaxChannels`
     Pairs pairs = Pairs::None;
     bool logicalMaps = false; // programs name scaling maps by logical channel numbers, not by physical ones
 
@@ -117,5 +120,10 @@ struct AiSpec {
     ComparatorSetting triggerLevel = {};
     ComparatorSetting triggerHysteresis = {};
 };
+
+constexpr bool isWithinLimits(const AiSpec& spec)
+{
+    return std::has_single_bit(spec.channels) && spec.channels <= kMaxChannels;
+}
 
 #endif

@@ -39,7 +39,7 @@ enum class WrongChannel {
 };
 
 struct AoSpec {
-    uint32_t channels;
+    uint32_t channels; // up to `kMaxOutputs`
     uint32_t highestCode;
     uint32_t codeShift = 0; // the bit of a sample where its code begins
     uint32_t sampleSize = 4;
@@ -54,5 +54,10 @@ struct AoSpec {
     WrongChannel getMap;
     WrongChannel setMap = WrongChannel::Refused;
 };
+
+constexpr bool isWithinLimits(const AoSpec& spec)
+{
+    return spec.channels <= kMaxOutputs;
+}
 
 #endif

@@ -11,8 +11,11 @@
 #include <span>
 
 #include "drivers/common/clocked/ring_size.h"
+#include "drivers/common/clocked/settings_block.h"
 #include "drivers/common/device/bounds.h"
 #include "zelkctrl.h"
+
+constexpr uint32_t kMaxChannels = 32;
 
 class DaqKernStub;
 class RingProgress;
@@ -57,7 +60,7 @@ struct FixedWord {
 // The block of settings that a program fills through the properties and that a request carries to the kernel
 // driver. Words are of 32 bits.
 struct InputSettingsLayout {
-    uint32_t size;
+    uint32_t size; // up to `kMaxSettingsSize`
     std::optional<FixedWord> command = {};
     uint32_t scanStart;
     uint32_t scanCount;
@@ -85,7 +88,7 @@ struct InputStateLayout {
     uint32_t state;    // a `ControlState`
     uint32_t length;   // of the ring in samples
     uint32_t overrun;  // where the samples were lost and, in the next word, how many
-    uint32_t events;   // pending words: data ready, overrun, one more, cache overflow
+    uint32_t events;   // pending words (`EventSet`): data ready, overrun, stopped, cache overflow
 };
 
 // Who provides the ring of samples.
@@ -152,6 +155,11 @@ struct BufferedInputSpec {
     bool oneCycle = false;  // programs cannot choose the number of records
     InputTriggers triggers = {};
 };
+
+constexpr bool isWithinLimits(const BufferedInputSpec& spec)
+{
+    return spec.settings.size <= kMaxSettingsSize;
+}
 
 // The settings of the PCI cards and of what was made after them.
 constexpr InputSettingsLayout pciInputSettings(uint32_t size, uint32_t trigger0 = 0, uint32_t trigger1 = 0)

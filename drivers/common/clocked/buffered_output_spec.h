@@ -39,7 +39,7 @@ struct OutputKind {
 
 // The block of settings. Byte offsets; words are of 32 bits, rates 64-bit floating point.
 struct OutputSettingsLayout {
-    uint32_t size;
+    uint32_t size;                  // up to `kMaxSettingsSize`
     uint32_t commandWord = kAbsent; // not an offset: what the block's first word always holds
     uint32_t scanStart = 4;
     uint32_t scanCount = 8;
@@ -104,5 +104,10 @@ struct BufferedOutputSpec {
     bool emptiedTellsWord = false; // the status of "cache emptied" is its pending word, not 1
     bool releaseBreaks = false;    // a release also asks to break off at once
 };
+
+constexpr bool isWithinLimits(const BufferedOutputSpec& spec)
+{
+    return spec.settings.size <= kMaxSettingsSize;
+}
 
 #endif

@@ -6,8 +6,6 @@
 #include "drivers/common/clocked/buffered_input_spec.h"
 #include "drivers/common/clocked/settings_block.h"
 
-constexpr uint32_t kMaxChannels = 32;
-
 // Physical channels in the order in which they are read.
 struct ChannelList {
     uint8_t channels[kMaxChannels];

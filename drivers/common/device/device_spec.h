@@ -23,9 +23,16 @@ struct PartSpec {
     bool (*present)(const DaqKernStub& kernel) = nullptr; // for a module that some products lack
 };
 
+// Whether the framework has room for what a description asks for. Those with a limit have their own function.
+constexpr bool isWithinLimits(const auto&)
+{
+    return true;
+}
+
 template <class Part, const auto&... specs>
 PartSpec::Made makePart(DeviceModule& device)
 {
+    static_assert((isWithinLimits(specs) && ...), "a description is beyond the limits that its fields name");
     auto part = std::make_unique<Part>(device, specs...);
     DaqModule* module = nullptr;
     if constexpr (std::is_base_of_v<DaqModule, Part>) {

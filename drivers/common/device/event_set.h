@@ -1,5 +1,5 @@
-// The events that one module offers: their event objects, and the pending words that the kernel driver
-// keeps for them in the shared block.
+// The events that one module offers: their event objects and their pending words. In an event's pending word,
+// which is in the shared block, the kernel driver counts how often it has happened since a client cleared it.
 #ifndef EVENT_SET_H
 #define EVENT_SET_H
 

@@ -17,7 +17,7 @@ constexpr uint32_t kMaxPorts = 16;
 
 // The ports of a card are bytes of its registers; those of a USB module are reached by request.
 struct DigitalInputs {
-    uint32_t ports = 0;
+    uint32_t ports = 0;                   // up to `kMaxPorts`
     uint32_t channelsOfPort = kPortWidth; // that have settings
     uint32_t registers = 0;
     BlockRange inversion = {}; // written by the plug-in
@@ -25,7 +25,7 @@ struct DigitalInputs {
 };
 
 struct DigitalOutputs {
-    uint32_t ports = 0;
+    uint32_t ports = 0;      // up to `kMaxPorts`
     uint32_t firstPort = 0;  // by the hardware's count
     uint32_t highestBit = 7; // that can be written alone
     uint32_t registers = 0;
@@ -120,6 +120,11 @@ struct DioSpec {
     // A device opened for reading takes no snapshots, and refuses them and writes before any other test.
     bool modeFirst = false;
 };
+
+constexpr bool isWithinLimits(const DioSpec& spec)
+{
+    return spec.inputs.ports <= kMaxPorts && spec.outputs.ports <= kMaxPorts;
+}
 
 // A number of ports that the kernel driver tells in a word of the block, as far as there is room for them.
 inline uint32_t portCountAt(const DaqKernStub& kernel, uint32_t offset, uint32_t most = kMaxPorts)
