@@ -48,7 +48,8 @@ ErrorCode BufferedCore::Visit::wait(Clock::time_point end)
     return m_core.m_run == m_run ? Success : WarningFuncStopped;
 }
 
-// A handler comes in between. It would wait for a reader that waits for the handler's thread.
+// Readers of a lane take turns. A read by a program's handler does not wait for its turn: the reader that has
+// it may be waiting for an event, which only the handler's own thread can bring.
 ErrorCode BufferedCore::Visit::takeTurn(Lane& lane, Clock::time_point end)
 {
     if (KernEventMonitor::IsDispatcher()) {

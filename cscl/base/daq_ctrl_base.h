@@ -28,7 +28,7 @@
 //
 // THREADS: handlers and `OnKernEvent` run on the device's event thread, beside the program's calls, and may
 // call the control, even dispose of it. So no lock of a control is held while it calls a handler or waits for
-// one, opens or closes a device.
+// one, opens or closes a device. Only `m_releaseLock` is, while the control lets go.
 //
 // REMOVAL: the device forgets what a control has prepared or started, so the control is `Idle` then, whoever
 // in the process has heard of the removal. Its settings, and what it listens to, stay.

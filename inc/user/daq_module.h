@@ -4,7 +4,8 @@
 // function module of its hardware. The library calls these objects by the position of an operation,
 // so the order below never changes and the classes have neither data nor a virtual destructor;
 // implementations add virtual functions of their own only after the last one of their interface.
-// What a device does not offer, it leaves to the default.
+// What a device does not offer, it leaves to the default. When memory runs out an operation may throw
+// `std::bad_alloc`, which the library catches.
 #ifndef DAQ_MODULE_H
 #define DAQ_MODULE_H
 

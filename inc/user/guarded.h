@@ -1,5 +1,6 @@
 // The border between a caller and our libraries. Every exported function does its work in `guarded`, which
-// turns a refused argument and a lack of memory into the function's result; no exception gets past it.
+// turns a refused argument and a lack of memory into the function's result. It catches `RefusedArgument`,
+// `std::bad_alloc` and `std::length_error`; our code throws nothing else.
 //
 //     ErrorCode ReadThings(int32_t count, Thing* things, int32_t* taken)
 //     {

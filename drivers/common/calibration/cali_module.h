@@ -99,7 +99,9 @@ protected:
 
     // ---- Hooks that are called with the device locked
     virtual ErrorCode store(CaliStorage command) { return writeTrim(uint32_t(command), 0); }
-    virtual ErrorCode codesLoaded() { return Success; } // and all states forgotten: puts them in force
+    // The saved codes were loaded, and what the module knew of its subjects is forgotten. Puts the codes in
+    // force.
+    virtual ErrorCode codesLoaded() { return Success; }
     // Switches to the subject's range or source, where its trims are reached through these.
     virtual ErrorCode select(const CaliSubject&) { return Success; }
     // By default from its trims. `codes` comes with their count.
@@ -134,7 +136,8 @@ protected:
     virtual bool runWaitsForUser() const { return false; }
 
     // ---- For hooks
-    // On the worker, waits and means fail as soon as it shall stop; anywhere else they take their time.
+    // On the worker, `pause`, `waitUntil`, `mean` and `settledMean` fail as soon as it shall stop. On a
+    // program's thread nothing cuts them short.
     bool stopping() const;
     bool pause(uint32_t milliseconds) const;
     // `ErrorFuncBusy` when patience runs out.

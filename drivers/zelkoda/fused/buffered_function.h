@@ -139,7 +139,8 @@ private:
     ScanWindow m_window;
     Trigger m_triggers[kTriggers];
     uint32_t m_sectionSamples = 1024;
-    double m_askedRate = 1000; // these two where it keeps the rate
+    // With `m_spec.keepsRate`: the rate that the program asked for, and the one in force
+    double m_askedRate = 1000;
     double m_rate = 1000;
 
     // The prepared scan
