@@ -9,7 +9,7 @@
 constexpr AiSpec kInputs = {
     .channels = 16,
     .pairs = Pairs::ValuesTestedFirst,
-    .ranges = kMultifunctionRanges,
+    .ranges = kPciInputRanges,
     .codeMask = 0xFFF00000,
     .codeBits = 32,
     .sampleRegisters = {.first = 0x154, .step = 4},

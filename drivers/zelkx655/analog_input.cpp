@@ -23,7 +23,7 @@ RingProgress::Unread UnitRing::unread() const
 // The bounds of the hysteresis only warn: it goes to the card as it was written.
 ErrorCode Kx655Inputs::completeSettings(InputSettings& send) const
 {
-    const ErrorCode result = PacedAiModule::completeSettings(send);
+    const ErrorCode result = FirstGenerationInputs::completeSettings(send);
     for (uint32_t trigger : m_bufferedSpec.settings.triggers) {
         const uint32_t hysteresis = trigger + m_spec.triggerHysteresis.value;
         send.set(hysteresis, m_buffered.settings().get<double>(hysteresis));

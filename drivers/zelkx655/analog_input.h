@@ -2,13 +2,13 @@
 #ifndef KX655_ANALOG_INPUT_H
 #define KX655_ANALOG_INPUT_H
 
-#include "drivers/common/analog/paced_ai_module.h"
+#include "drivers/common/analog/first_generation_inputs.h"
 
 constexpr AiSpec kInputs = {
     .channels = 16,
     .pairs = Pairs::TestedOneByOne,
     .logicalMaps = true,
-    .ranges = kPacedInputRanges,
+    .ranges = kFirstGenerationInputRanges,
     .codeMask = 0xFFF00000,
     .codeBits = 32,
     .sampleRegisters = {.page = 1, .first = 0, .step = 4},
@@ -34,21 +34,22 @@ public:
 
 constexpr BufferedInputSpec kClockedInputs = {
     .kind = kAnalogInput,
-    .settings = pacedInputSettings(0x100),
+    .settings = firstGenerationInputSettings(0x100),
     .state = {.settings = 0xA0, .state = 0x134, .length = 0x140, .overrun = 0x160, .events = 0x3C8},
     .sampleSize = 4,
     .ring = RingMemory::Kernel,
     .progress = progress<UnitRing, kInputPointers>,
     .sizing = {.mostSamples = 0x780000, .repeats = repeatNever},
-    .clockSources = kPacedClockSources,
+    .clockSources = kFirstGenerationClockSources,
     .clock = {.rates = {0.0233, 800e3}, .sharing = RateSharing::Even, .timeBase = 100e6},
     .scanWraps = true,
-    .triggers = {.sources = {kPacedTriggerSources, kPacedTrigger1Sources}, .delay = DelayCount::Unsigned},
+    .triggers = {.sources = {kFirstGenerationTriggerSources, kPacedTrigger1Sources},
+                 .delay = DelayCount::Unsigned},
 };
 
-class Kx655Inputs : public PacedAiModule {
+class Kx655Inputs : public FirstGenerationInputs {
 public:
-    using PacedAiModule::PacedAiModule;
+    using FirstGenerationInputs::FirstGenerationInputs;
 
     ErrorCode completeSettings(InputSettings& send) const override;
 

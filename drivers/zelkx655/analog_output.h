@@ -2,13 +2,13 @@
 #ifndef KX655_ANALOG_OUTPUT_H
 #define KX655_ANALOG_OUTPUT_H
 
-#include "drivers/common/analog/paced_outputs.h"
+#include "drivers/common/analog/first_generation_outputs.h"
 
 constexpr AoSpec kOutputs = {
     .channels = 2,
     .highestCode = 0xFFF,
     .codeShift = 20,
-    .registers = kPacedOutputRegisters,
+    .registers = kFirstGenerationOutputRegisters,
     .ranges = kCardOutputRanges,
     .gains = 0x180,
     .gainSize = 4,
@@ -19,7 +19,7 @@ constexpr AoSpec kOutputs = {
 };
 
 constexpr BufferedOutputSpec kClockedOutputs = {
-    .settings = pacedOutputSettings(124),
+    .settings = firstGenerationOutputSettings(124),
     .state = {.settings = 0x1C8,
               .state = 0x1AC,
               .length = 0x1B4,
@@ -27,7 +27,7 @@ constexpr BufferedOutputSpec kClockedOutputs = {
               .played = 0x1BC,
               .wrapped = 0x1C0,
               .events = 0x3D8},
-    .clock = pacedOutputClock(500e3),
+    .clock = firstGenerationOutputClock(500e3),
     .triggers =
         {
             .at = {44, 84},
@@ -37,9 +37,9 @@ constexpr BufferedOutputSpec kClockedOutputs = {
         },
 };
 
-class Kx655Outputs final : public PacedAoModule {
+class Kx655Outputs final : public FirstGenerationOutputs {
 public:
-    using PacedAoModule::PacedAoModule;
+    using FirstGenerationOutputs::FirstGenerationOutputs;
 
 private:
     ErrorCode put(Scan scan, const uint32_t* samples) override
@@ -53,7 +53,7 @@ private:
         write(Enable, 1);
         write(ScanGate, 0);
         write(SectionGate, 0);
-        const ErrorCode result = PacedAoModule::put(scan, samples);
+        const ErrorCode result = FirstGenerationOutputs::put(scan, samples);
         write(Control, control & ~kOutputByClock);
         write(Load, 1);
         return result;

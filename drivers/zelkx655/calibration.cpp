@@ -5,9 +5,9 @@
 
 namespace {
 
-using Paced = PacedCaliModule;
+using Paced = FirstGenerationCalibration;
 
-const PacedCaliSpec kCard = {
+const FirstGenerationCaliSpec kCard = {
     .codeBits = 12,
     .trims = {0, 2, 3, 4, 9, 10, 11, 12},
     .selectors = {0x300, 0, 0x100, 0, 0x200, 0, 0, 0, 0, 0x500, 0x700, 0x400, 0x600},
@@ -141,7 +141,7 @@ CaliTree tree()
 } // namespace
 
 Kx655Calibration::Kx655Calibration(DeviceModule& device)
-    : PacedCaliModule(device, tree(), kCard)
+    : FirstGenerationCalibration(device, tree(), kCard)
 {
 }
 
@@ -209,7 +209,7 @@ void Kx655Calibration::resumeOutputs()
 void Kx655Calibration::run(const CaliSection& section)
 {
     if (section.id != kInputRun) {
-        PacedCaliModule::run(section);
+        FirstGenerationCalibration::run(section);
         return;
     }
     const CaliSubject& offset = section.subjects[BipolarOffset];

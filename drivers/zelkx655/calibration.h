@@ -2,9 +2,9 @@
 #ifndef KX655_CALIBRATION_H
 #define KX655_CALIBRATION_H
 
-#include "drivers/common/calibration/paced_cali_module.h"
+#include "drivers/common/calibration/first_generation_calibration.h"
 
-class Kx655Calibration : public PacedCaliModule {
+class Kx655Calibration : public FirstGenerationCalibration {
 public:
     explicit Kx655Calibration(DeviceModule& device);
 

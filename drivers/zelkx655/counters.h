@@ -2,7 +2,7 @@
 #ifndef KX655_COUNTERS_H
 #define KX655_COUNTERS_H
 
-#include "drivers/common/counter/multifunction_counters.h"
+#include "drivers/common/counter/first_generation_measurement.h"
 
 constexpr auto kCounterSettings = firstGeneration::multifunctionSettings(0x2C4, WarningParamOutOfRange);
 

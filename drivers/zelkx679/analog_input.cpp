@@ -11,7 +11,7 @@ ErrorCode Kx679Inputs::adjustScanRate(double& rate) const
 {
     const Bounds& rates = m_bufferedSpec.clock.rates;
     const bool inside = rates.low < rate && rate < rates.high;
-    PacedAiModule::adjustScanRate(rate);
+    FirstGenerationInputs::adjustScanRate(rate);
     return inside ? Success : WarningPropValueOutOfRange;
 }
 

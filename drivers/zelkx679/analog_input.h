@@ -2,13 +2,13 @@
 #ifndef KX679_ANALOG_INPUT_H
 #define KX679_ANALOG_INPUT_H
 
-#include "drivers/common/analog/paced_ai_module.h"
+#include "drivers/common/analog/first_generation_inputs.h"
 
 constexpr AiSpec kInputs = {
     .channels = 16,
     .pairs = Pairs::TestedOneByOne,
     .logicalMaps = true,
-    .ranges = kPacedInputRanges,
+    .ranges = kFirstGenerationInputRanges,
     .codeMask = 0xFFFF0000,
     .codeBits = 32,
     .sampleRegisters = {.page = 1, .first = 0, .step = 4},
@@ -35,24 +35,25 @@ constexpr BufferedInputSpec clockedInputs(double highestRate)
 {
     return {
         .kind = kAnalogInput,
-        .settings = pacedInputSettings(0),
+        .settings = firstGenerationInputSettings(0),
         .state = {.settings = 0xB4, .state = 0x148, .length = 0x150, .overrun = 0x170, .events = 0x3DC},
         .sampleSize = 4,
         .ring = RingMemory::Kernel,
         .progress = progress<PointerRing, kInputPointers>,
         .sizing = {.mostSamples = 0x780000, .repeats = repeatNever},
-        .clockSources = kPacedClockSources,
+        .clockSources = kFirstGenerationClockSources,
         .clock = {.rates = {0.0233, highestRate}, .sharing = RateSharing::Even, .timeBase = 100e6},
         .scanWraps = true,
-        .triggers = {.sources = {kPacedTriggerSources, kPacedTrigger1Sources}, .delay = DelayCount::Signed},
+        .triggers = {.sources = {kFirstGenerationTriggerSources, kPacedTrigger1Sources},
+                     .delay = DelayCount::Signed},
     };
 }
 constexpr BufferedInputSpec kClockedInputs = clockedInputs(5e6);
 constexpr BufferedInputSpec kSlowClockedInputs = clockedInputs(1e6);
 
-class Kx679Inputs : public PacedAiModule {
+class Kx679Inputs : public FirstGenerationInputs {
 public:
-    using PacedAiModule::PacedAiModule;
+    using FirstGenerationInputs::FirstGenerationInputs;
 
 protected:
     bool isPacerRunning() const override;

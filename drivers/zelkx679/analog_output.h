@@ -2,13 +2,13 @@
 #ifndef KX679_ANALOG_OUTPUT_H
 #define KX679_ANALOG_OUTPUT_H
 
-#include "drivers/common/analog/paced_outputs.h"
+#include "drivers/common/analog/first_generation_outputs.h"
 
 constexpr AoSpec kOutputs = {
     .channels = 2,
     .highestCode = 0xFFFF,
     .codeShift = 16,
-    .registers = kPacedOutputRegisters,
+    .registers = kFirstGenerationOutputRegisters,
     .ranges = kCardOutputRanges,
     .gains = 0x190,
     .gainSize = 4,
@@ -19,7 +19,7 @@ constexpr AoSpec kOutputs = {
 };
 
 constexpr BufferedOutputSpec kClockedOutputs = {
-    .settings = pacedOutputSettings(128),
+    .settings = firstGenerationOutputSettings(128),
     .state = {.settings = 0x1D8,
               .state = 0x1BC,
               .length = 0x1C4,
@@ -27,7 +27,7 @@ constexpr BufferedOutputSpec kClockedOutputs = {
               .played = 0x1CC,
               .wrapped = 0x1D0,
               .events = 0x3EC},
-    .clock = pacedOutputClock(3'030'303.03),
+    .clock = firstGenerationOutputClock(3'030'303.03),
     .triggers =
         {
             .at = {48, 88},
@@ -37,15 +37,15 @@ constexpr BufferedOutputSpec kClockedOutputs = {
         },
 };
 
-class Kx679Outputs final : public PacedAoModule {
+class Kx679Outputs final : public FirstGenerationOutputs {
 public:
-    using PacedAoModule::PacedAoModule;
+    using FirstGenerationOutputs::FirstGenerationOutputs;
 
     // What an event does not report reads 0.
     ErrorCode EventGetStatus(EventId id, EventStatus& status) override
     {
         status.General = {};
-        return PacedAoModule::EventGetStatus(id, status);
+        return FirstGenerationOutputs::EventGetStatus(id, status);
     }
 
 private:
@@ -59,7 +59,7 @@ private:
         write(Enable, 1);
         write(SectionGate, 0);
         write(ScanGate, 0);
-        const ErrorCode result = PacedAoModule::put(scan, samples);
+        const ErrorCode result = FirstGenerationOutputs::put(scan, samples);
         write(Control, (control | kOutputRuns) & ~kOutputByClock);
         return result;
     }

@@ -6,10 +6,10 @@
 namespace {
 
 using enum Kx679Calibration::Trim;
-using enum PacedCaliModule::Source;
-using enum PacedCaliModule::Span;
+using enum FirstGenerationCalibration::Source;
+using enum FirstGenerationCalibration::Span;
 
-const PacedCaliSpec kCard = {
+const FirstGenerationCaliSpec kCard = {
     .codeBits = 16,
     .trims = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12},
     .selectors = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0x500, 0x700, 0x400, 0x600},
@@ -42,14 +42,14 @@ constexpr Measurement measurementOf(uint32_t trim)
 {
     // clang-format off
     constexpr Measurement kOfTrims[] = {
-        {PacedCaliModule::pathOf(Ground,    Bipolar5),      0x00}, // amplifier
-        {PacedCaliModule::pathOf(Ground,    Unipolar10),    0x10}, // offsets
-        {PacedCaliModule::pathOf(Ground,    Bipolar10),     0x04},
-        {PacedCaliModule::pathOf(Reference, Bipolar10),     0x04}, // gains
-        {PacedCaliModule::pathOf(Reference, Unipolar10),    0x10},
-        {PacedCaliModule::pathOf(Output0,   Unipolar5),     0x11},
-        {PacedCaliModule::pathOf(Output0,   Unipolar2pt5),  0x12},
-        {PacedCaliModule::pathOf(Output0,   Unipolar1pt25), 0x13},
+        {FirstGenerationCalibration::pathOf(Ground,    Bipolar5),      0x00}, // amplifier
+        {FirstGenerationCalibration::pathOf(Ground,    Unipolar10),    0x10}, // offsets
+        {FirstGenerationCalibration::pathOf(Ground,    Bipolar10),     0x04},
+        {FirstGenerationCalibration::pathOf(Reference, Bipolar10),     0x04}, // gains
+        {FirstGenerationCalibration::pathOf(Reference, Unipolar10),    0x10},
+        {FirstGenerationCalibration::pathOf(Output0,   Unipolar5),     0x11},
+        {FirstGenerationCalibration::pathOf(Output0,   Unipolar2pt5),  0x12},
+        {FirstGenerationCalibration::pathOf(Output0,   Unipolar1pt25), 0x13},
     };
     // clang-format on
     return kOfTrims[trim - AmplifierTrim];
@@ -68,14 +68,15 @@ bool withinTries(uint32_t tries, const std::function<bool()>& attempt)
 } // namespace
 
 Kx679Calibration::Kx679Calibration(DeviceModule& device)
-    : PacedCaliModule(device, kx679CaliTree(), kCard)
+    : FirstGenerationCalibration(device, kx679CaliTree(), kCard)
 {
 }
 
 uint32_t Kx679Calibration::subject_AdjCodeGetCurrentState(ObjectId id, double* value, uint32_t* count,
                                                           uint32_t* codes)
 {
-    const uint32_t state = PacedCaliModule::subject_AdjCodeGetCurrentState(id, value, count, codes);
+    const uint32_t state =
+        FirstGenerationCalibration::subject_AdjCodeGetCurrentState(id, value, count, codes);
     if (codes && !m_tree.subject(id)) {
         codes[0] = 1;
     }
@@ -220,7 +221,7 @@ std::optional<double> Kx679Calibration::watch(const CaliSubject& subject)
 // Results of earlier runs of the solution are forgotten.
 ErrorCode Kx679Calibration::prepareRun(const CaliSection& started)
 {
-    if (ErrorCode result = PacedCaliModule::prepareRun(started)) {
+    if (ErrorCode result = FirstGenerationCalibration::prepareRun(started)) {
         return result;
     }
     for (const CaliSection& section : m_tree.solution(started.id)->sections) {

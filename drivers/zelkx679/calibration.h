@@ -3,11 +3,11 @@
 #ifndef KX679_CALIBRATION_H
 #define KX679_CALIBRATION_H
 
-#include "drivers/common/calibration/paced_cali_module.h"
+#include "drivers/common/calibration/first_generation_calibration.h"
 
 CaliTree kx679CaliTree();
 
-class Kx679Calibration : public PacedCaliModule {
+class Kx679Calibration : public FirstGenerationCalibration {
 public:
     enum Trim : uint32_t {
         AmplifierTrim = 1,

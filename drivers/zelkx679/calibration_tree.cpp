@@ -4,7 +4,7 @@
 namespace {
 
 using enum Kx679Calibration::Trim;
-using Paced = PacedCaliModule;
+using Paced = FirstGenerationCalibration;
 
 constexpr const VRG_INFO* kBipolar10 = &kCalibratedOutputRanges[0];
 constexpr const VRG_INFO* kBipolar5 = &kCalibratedOutputRanges[1];

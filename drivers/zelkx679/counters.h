@@ -2,7 +2,7 @@
 #ifndef KX679_COUNTERS_H
 #define KX679_COUNTERS_H
 
-#include "drivers/common/counter/multifunction_counters.h"
+#include "drivers/common/counter/first_generation_measurement.h"
 
 constexpr auto kCounterSettings = firstGeneration::multifunctionSettings(0x2D8, WarningPropValueOutOfRange);
 

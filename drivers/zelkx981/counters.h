@@ -2,7 +2,7 @@
 #ifndef KX981_COUNTERS_H
 #define KX981_COUNTERS_H
 
-#include "drivers/common/counter/first_generation.h"
+#include "drivers/common/counter/first_generation_counters.h"
 
 // clang-format off
 constexpr CounterSetting kCounterSettings[] = {

@@ -2,7 +2,7 @@
 #ifndef KXDIO_COUNTERS_H
 #define KXDIO_COUNTERS_H
 
-#include "drivers/common/counter/first_generation.h"
+#include "drivers/common/counter/first_generation_counters.h"
 
 // The KX-492 makes only slow pulses.
 constexpr Conversion kTimerFrequency492 = {

@@ -20,8 +20,8 @@ constexpr AiSpec inputs(uint32_t bits, std::span<const VRG_INFO> ranges)
         .gain = {0x2C},
     };
 }
-constexpr AiSpec kInputs302 = inputs(12, std::span(kMultifunctionRanges).first(5));
-constexpr AiSpec kInputs318 = inputs(16, kMultifunctionRanges);
+constexpr AiSpec kInputs302 = inputs(12, std::span(kPciInputRanges).first(5));
+constexpr AiSpec kInputs318 = inputs(16, kPciInputRanges);
 
 constexpr SignalDrop kClockSources[] = {SignalInternalClock, SignalExternalClock};
 

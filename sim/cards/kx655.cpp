@@ -8,8 +8,8 @@
 #include "sim/modules/analog_input.h"
 #include "sim/modules/analog_output.h"
 #include "sim/modules/digital_lines.h"
+#include "sim/modules/first_generation_calibration.h"
 #include "sim/modules/flash.h"
-#include "sim/modules/paced_calibration.h"
 
 namespace sim {
 
@@ -96,7 +96,7 @@ constexpr DigitalLinesModel kFixedLines = digitalLines(2);
 constexpr CounterModel kCounters = multifunctionCounters(0x2C4, 0x410);
 
 constexpr uint32_t kSelectors[] = {3, 0, 1, 0, 2, 0, 0, 0, 0, 5, 7, 4, 6};
-constexpr PacedCalibrationModel kCalibration = {.reference = 5, .selectors = kSelectors};
+constexpr FirstGenerationCalibrationModel kCalibration = {.reference = 5, .selectors = kSelectors};
 
 constexpr CardFlashModel kFlash = {
     .address = 0x200000, .alsoFromZero = true, .handshake = Handshake::CodeFirst};
@@ -131,7 +131,7 @@ extern const Family kx655 = {
             only<module<DigitalLines, kLines>, ProductKX655, ProductQD655>,
             only<module<DigitalLines, kFixedLines>, ProductQD655B>,
             module<Counters, kCounters>,
-            module<PacedCalibration, kCalibration>,
+            module<FirstGenerationCalibration, kCalibration>,
             module<CardFlash, kFlash>,
         },
 };

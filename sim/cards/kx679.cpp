@@ -8,8 +8,8 @@
 #include "sim/modules/analog_input.h"
 #include "sim/modules/analog_output.h"
 #include "sim/modules/digital_lines.h"
+#include "sim/modules/first_generation_calibration.h"
 #include "sim/modules/flash.h"
-#include "sim/modules/paced_calibration.h"
 
 namespace sim {
 
@@ -93,7 +93,7 @@ constexpr DigitalLinesModel kFixedLines = digitalLines(2);
 
 constexpr CounterModel kCounters = multifunctionCounters(0x2D8, 0x424);
 
-constexpr PacedCalibrationModel kCalibration = {.reference = 10, .gainsByRange = true};
+constexpr FirstGenerationCalibrationModel kCalibration = {.reference = 10, .gainsByRange = true};
 
 constexpr CardFlashModel kFlash = {
     .address = 0x200000, .alsoFromZero = true, .handshake = Handshake::CodeFirst};
@@ -129,7 +129,7 @@ extern const Family kx679 = {
             only<module<DigitalLines, kLines>, ProductKX679, ProductKX679H, ProductQD679>,
             only<module<DigitalLines, kFixedLines>, ProductQD679_845>,
             module<Counters, kCounters>,
-            module<PacedCalibration, kCalibration>,
+            module<FirstGenerationCalibration, kCalibration>,
             module<CardFlash, kFlash>,
         },
 };

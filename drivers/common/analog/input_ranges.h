@@ -5,7 +5,7 @@
 #include "user/zelutil.h"
 
 // The PCI cards and the USB modules made after them. The bipolar ranges come first.
-constexpr VRG_INFO kMultifunctionRanges[] = {
+constexpr VRG_INFO kPciInputRanges[] = {
     {V_Neg5To5, 0, -5, 5},
     {V_Neg2pt5To2pt5, 1, -2.5, 2.5},
     {V_Neg1pt25To1pt25, 2, -1.25, 1.25},

@@ -35,7 +35,7 @@ PciCaliModule::PciCaliModule(DeviceModule& device, const PciCaliSpec& spec)
 
 void PciCaliModule::setInputs(ValueRange range)
 {
-    const uint32_t gain = std::ranges::find(kMultifunctionRanges, uint32_t(range), &VRG_INFO::VrgType)->Gain;
+    const uint32_t gain = std::ranges::find(kPciInputRanges, uint32_t(range), &VRG_INFO::VrgType)->Gain;
     set(kInputControl, 0);
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
         const RegisterField settings = {m_spec.channelSettings + channel * kSettingsStep};

@@ -3,8 +3,8 @@
 // session, and there is no gold backup.
 //
 // The two families share the search for the outputs and many texts. Each sets up its pacers in its own way.
-#ifndef PACED_CALI_MODULE_H
-#define PACED_CALI_MODULE_H
+#ifndef FIRST_GENERATION_CALIBRATION_H
+#define FIRST_GENERATION_CALIBRATION_H
 
 #include "drivers/common/calibration/card_cali_module.h"
 #include "drivers/common/calibration/output_range_codes.h"
@@ -28,7 +28,7 @@ constexpr const wchar_t* kMeterAtOutput =
 } // namespace texts
 // clang-format on
 
-struct PacedCaliSpec {
+struct FirstGenerationCaliSpec {
     uint32_t codeBits;
     std::initializer_list<uint32_t> trims; // all that are saved
     // Some trims take a selector with their code: in all writes, or only in the search for the outputs
@@ -40,7 +40,7 @@ struct PacedCaliSpec {
     uint32_t outputState;
 };
 
-class PacedCaliModule : public CardCaliModule {
+class FirstGenerationCalibration : public CardCaliModule {
 public:
     static constexpr uint32_t kReferenceTrim = 0;
     static constexpr uint32_t kFirstOutputTrim = 9; // offset and gain of each channel
@@ -104,7 +104,7 @@ protected:
     static constexpr uint32_t kInputSweeps = 10;
     static constexpr uint32_t kMidScale = 0x80000000;
 
-    PacedCaliModule(DeviceModule& device, CaliTree tree, const PacedCaliSpec& spec);
+    FirstGenerationCalibration(DeviceModule& device, CaliTree tree, const FirstGenerationCaliSpec& spec);
 
     // ---- What each family does in its own way
     virtual bool usesOutputs(const CaliSection& section) const = 0;
@@ -153,7 +153,7 @@ private:
     void driveOutput(const CaliPlace& place);
     uint32_t testSample(const CaliPlace& place) const;
 
-    const PacedCaliSpec& m_spec;
+    const FirstGenerationCaliSpec& m_spec;
     bool m_inputsUsed = false; // by the work that goes on
     bool m_outputsUsed = false;
 };

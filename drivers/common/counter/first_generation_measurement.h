@@ -1,11 +1,11 @@
 // The two counters of the multifunction cards of the first generation, on which a program can also choose the
 // time over which a frequency is counted.
-#ifndef MULTIFUNCTION_COUNTERS_H
-#define MULTIFUNCTION_COUNTERS_H
+#ifndef FIRST_GENERATION_MEASUREMENT_H
+#define FIRST_GENERATION_MEASUREMENT_H
 
 #include <math.h>
 
-#include "drivers/common/counter/first_generation.h"
+#include "drivers/common/counter/first_generation_counters.h"
 #include "drivers/common/device/first_generation_events.h"
 
 namespace firstGeneration {

@@ -1,4 +1,4 @@
-#include "sim/modules/paced_calibration.h"
+#include "sim/modules/first_generation_calibration.h"
 
 #include <math.h>
 
@@ -39,7 +39,8 @@ constexpr double kReferenceStep = 1e-6;
 } // namespace
 
 // While a path is on, the outputs take their samples at once.
-PacedCalibration::PacedCalibration(Card& card, const PacedCalibrationModel& model)
+FirstGenerationCalibration::FirstGenerationCalibration(Card& card,
+                                                       const FirstGenerationCalibrationModel& model)
     : CardCalibration(card, {0x180, 0, 8, 4}, {0x270, 0, 8, 1})
     , m_model(model)
     , m_code(ldexp(1, -int(m_inputs->model().sampleBits)))
@@ -57,7 +58,7 @@ PacedCalibration::PacedCalibration(Card& card, const PacedCalibrationModel& mode
     }
 }
 
-void PacedCalibration::takeCommand(uint32_t command, uint32_t data)
+void FirstGenerationCalibration::takeCommand(uint32_t command, uint32_t data)
 {
     const Trim trim = {command & ~Read};
     if (m_hangs) {
@@ -81,18 +82,18 @@ void PacedCalibration::takeCommand(uint32_t command, uint32_t data)
 }
 
 // Bit 0 switches it on, bits 2 and 3 name the source, the upper four the range.
-uint32_t PacedCalibration::path() const
+uint32_t FirstGenerationCalibration::path() const
 {
     return m_card.registers.get<uint8_t>(kControl + 2);
 }
 
-double PacedCalibration::testPoints() const
+double FirstGenerationCalibration::testPoints() const
 {
     MachineLock lock;
     return m_model.reference * (1 + m_errors.reference + turn({ReferenceTrim}) * kReferenceStep);
 }
 
-uint32_t PacedCalibration::gainOf(uint32_t channel, uint32_t set) const
+uint32_t FirstGenerationCalibration::gainOf(uint32_t channel, uint32_t set) const
 {
     const uint32_t selected = path();
     if ((selected & 1) == 0) {
@@ -101,7 +102,7 @@ uint32_t PacedCalibration::gainOf(uint32_t channel, uint32_t set) const
     return (selected >> 4 & 7) + (selected & 0x80 ? kFirstUnipolarGainCode : 0);
 }
 
-double PacedCalibration::input(uint32_t, const Range& range, double atTerminal) const
+double FirstGenerationCalibration::input(uint32_t, const Range& range, double atTerminal) const
 {
     double volts = atTerminal;
     if (const uint32_t selected = path(); selected & 1) {
@@ -120,7 +121,7 @@ double PacedCalibration::input(uint32_t, const Range& range, double atTerminal) 
         .applyTo(volts, range.high - range.low);
 }
 
-double PacedCalibration::output(uint32_t channel, const Range& range, double converted) const
+double FirstGenerationCalibration::output(uint32_t channel, const Range& range, double converted) const
 {
     const uint32_t first = FirstOutput + 2 * channel;
     return trimmed(m_errors.outputs, {first}, kOutputOffsetStep * m_code, {first + 1}, kGainStep * m_code)

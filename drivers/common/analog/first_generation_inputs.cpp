@@ -1,4 +1,4 @@
-#include "drivers/common/analog/paced_ai_module.h"
+#include "drivers/common/analog/first_generation_inputs.h"
 
 #include "drivers/common/analog/current_inputs.h"
 #include "user/platform.h"
@@ -25,7 +25,7 @@ ErrorCode adjustScans(uint32_t& count)
 
 } // namespace
 
-ErrorCode PacedAiModule::property(const PropertyAccess& access)
+ErrorCode FirstGenerationInputs::property(const PropertyAccess& access)
 {
     switch (access.id) {
     case CFG_ScanClockSource:
@@ -45,7 +45,7 @@ ErrorCode PacedAiModule::property(const PropertyAccess& access)
     }
 }
 
-void PacedAiModule::drawMap(uint32_t channel, const VRG_INFO& range, SCALE_TABLE* table) const
+void FirstGenerationInputs::drawMap(uint32_t channel, const VRG_INFO& range, SCALE_TABLE* table) const
 {
     AiModule::drawMap(channel, range, table);
     addSecondPiece(range, table);
@@ -56,7 +56,7 @@ void PacedAiModule::drawMap(uint32_t channel, const VRG_INFO& range, SCALE_TABLE
 
 // The pacer's row only grows, and only whoever owns the card can make it do so. Others get no channel beside
 // the row: the window holds an old sample of it.
-ErrorCode PacedAiModule::readChannels(uint32_t start, uint32_t count, void* raw, double* scaled)
+ErrorCode FirstGenerationInputs::readChannels(uint32_t start, uint32_t count, void* raw, double* scaled)
 {
     const Row row = rowInForce();
     const Row needed = widened(row, channelsFrom(start, count));
@@ -73,21 +73,21 @@ ErrorCode PacedAiModule::readChannels(uint32_t start, uint32_t count, void* raw,
     return AiModule::readChannels(start, count, raw, scaled);
 }
 
-PacedAiModule::Row PacedAiModule::rowInForce() const
+FirstGenerationInputs::Row FirstGenerationInputs::rowInForce() const
 {
     const uint32_t word = m_registers.read<uint32_t>(ChannelRow);
     return {word & kChannelMask, word >> kLastChannelShift & kChannelMask};
 }
 
 // A scan that goes on from the last channel to the first needs all of them.
-PacedAiModule::Row PacedAiModule::widened(const Row& row, const ChannelList& scan) const
+FirstGenerationInputs::Row FirstGenerationInputs::widened(const Row& row, const ChannelList& scan) const
 {
     const uint32_t first = scan.channels[0];
     const uint32_t last = scan.channels[scan.count - 1];
     return last < first ? Row{0, channels() - 1} : Row{std::min(row.first, first), std::max(row.last, last)};
 }
 
-void PacedAiModule::writeRegisters(std::initializer_list<std::pair<Register, uint32_t>> values)
+void FirstGenerationInputs::writeRegisters(std::initializer_list<std::pair<Register, uint32_t>> values)
 {
     for (const auto& [offset, value] : values) {
         m_registers.write(offset, value);
@@ -97,7 +97,7 @@ void PacedAiModule::writeRegisters(std::initializer_list<std::pair<Register, uin
 // ---------------------------------------------------------------------------------------------
 // Clocked acquisition
 
-double PacedAiModule::setClock(double rate, const ScanCounts& counts, InputSettings& send) const
+double FirstGenerationInputs::setClock(double rate, const ScanCounts& counts, InputSettings& send) const
 {
     const uint64_t ofScan = uint64_t(dividerOf(rate * counts.asked)) * counts.asked;
     const auto word = uint32_t(std::min<uint64_t>(ofScan / counts.scanned - 1, UINT32_MAX));
@@ -109,14 +109,14 @@ double PacedAiModule::setClock(double rate, const ScanCounts& counts, InputSetti
     return timeBase() / double(ofScan);
 }
 
-ErrorCode PacedAiModule::adjustScanRate(double& rate) const
+ErrorCode FirstGenerationInputs::adjustScanRate(double& rate) const
 {
     const ErrorCode warning = m_bufferedSpec.clock.rates.limit(rate);
     rate = timeBase() / dividerOf(rate);
     return warning;
 }
 
-ErrorCode PacedAiModule::completeSettings(InputSettings& send) const
+ErrorCode FirstGenerationInputs::completeSettings(InputSettings& send) const
 {
     double scanRate = send.get<double>(kScanRate);
     adjustScanRate(scanRate);

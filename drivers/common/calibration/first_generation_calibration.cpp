@@ -1,4 +1,4 @@
-#include "drivers/common/calibration/paced_cali_module.h"
+#include "drivers/common/calibration/first_generation_calibration.h"
 
 #include <math.h>
 
@@ -24,8 +24,8 @@ constexpr double kFullScaleTolerance = 0.15;
 // ---------------------------------------------------------------------------------------------
 // The tree
 
-CaliTree PacedCaliModule::solutions(std::array<std::vector<CaliSection>, 4> sections,
-                                    const wchar_t* firstManualStep)
+CaliTree FirstGenerationCalibration::solutions(std::array<std::vector<CaliSection>, 4> sections,
+                                               const wchar_t* firstManualStep)
 {
     const auto steps = [&](CaliText text) {
         return text.with(texts::kStopFirst, texts::kSaveAfterwards, firstManualStep);
@@ -63,7 +63,7 @@ CaliTree PacedCaliModule::solutions(std::array<std::vector<CaliSection>, 4> sect
     };
 }
 
-CaliSubject PacedCaliModule::subject(CaliText description, uint32_t trim, CaliPlace place)
+CaliSubject FirstGenerationCalibration::subject(CaliText description, uint32_t trim, CaliPlace place)
 {
     return {.description = description,
             .instruction = L"",
@@ -74,13 +74,14 @@ CaliSubject PacedCaliModule::subject(CaliText description, uint32_t trim, CaliPl
             .value = RestingValue::Zero};
 }
 
-CaliSubject PacedCaliModule::outputPoint(CaliText description, const CaliPlace& place, const wchar_t* word)
+CaliSubject FirstGenerationCalibration::outputPoint(CaliText description, const CaliPlace& place,
+                                                    const wchar_t* word)
 {
     return subject(description.with(place.isGain() ? L"Gain" : L"Offset", word),
                    kFirstOutputTrim + 2 * place.channel + place.isGain(), place);
 }
 
-CaliSubject PacedCaliModule::byHand(CaliSubject subject, CaliText instruction, CaliText target)
+CaliSubject FirstGenerationCalibration::byHand(CaliSubject subject, CaliText instruction, CaliText target)
 {
     subject.instruction = instruction;
     subject.target = target;
@@ -88,13 +89,14 @@ CaliSubject PacedCaliModule::byHand(CaliSubject subject, CaliText instruction, C
     return subject;
 }
 
-PacedCaliModule::PacedCaliModule(DeviceModule& device, CaliTree tree, const PacedCaliSpec& spec)
+FirstGenerationCalibration::FirstGenerationCalibration(DeviceModule& device, CaliTree tree,
+                                                       const FirstGenerationCaliSpec& spec)
     : CardCaliModule(device, std::move(tree), kPort)
     , m_spec(spec)
 {
 }
 
-uint32_t PacedCaliModule::solution_getAuxImage(ObjectId, uint32_t* image)
+uint32_t FirstGenerationCalibration::solution_getAuxImage(ObjectId, uint32_t* image)
 {
     if (image) {
         *image = 0;
@@ -104,7 +106,7 @@ uint32_t PacedCaliModule::solution_getAuxImage(ObjectId, uint32_t* image)
 
 // Every subject shows its code from the start, also while the module works. A card that is busy opens all the
 // same.
-ErrorCode PacedCaliModule::reload()
+ErrorCode FirstGenerationCalibration::reload()
 {
     if (!m_kernel.writable()) {
         return Success;
@@ -127,7 +129,7 @@ ErrorCode PacedCaliModule::reload()
 // ---------------------------------------------------------------------------------------------
 // Trims
 
-ErrorCode PacedCaliModule::readTrim(uint32_t number, uint32_t& code)
+ErrorCode FirstGenerationCalibration::readTrim(uint32_t number, uint32_t& code)
 {
     const std::lock_guard hold(m_kernel);
     if (ErrorCode result = waitForPort()) {
@@ -139,14 +141,14 @@ ErrorCode PacedCaliModule::readTrim(uint32_t number, uint32_t& code)
 }
 
 // Not a code that an adjustment has put on trial.
-ErrorCode PacedCaliModule::readKept(uint32_t number, uint32_t& code)
+ErrorCode FirstGenerationCalibration::readKept(uint32_t number, uint32_t& code)
 {
     const ErrorCode result = readTrim(number, code);
     code = formerCode(number).value_or(code);
     return result;
 }
 
-ErrorCode PacedCaliModule::writeTrim(uint32_t number, uint32_t code)
+ErrorCode FirstGenerationCalibration::writeTrim(uint32_t number, uint32_t code)
 {
     const std::lock_guard hold(m_kernel);
     if (ErrorCode result = waitForPort()) {
@@ -158,13 +160,13 @@ ErrorCode PacedCaliModule::writeTrim(uint32_t number, uint32_t code)
     return Success;
 }
 
-void PacedCaliModule::writeAtOnce(uint32_t trim, uint32_t word)
+void FirstGenerationCalibration::writeAtOnce(uint32_t trim, uint32_t word)
 {
     const std::lock_guard hold(m_kernel);
     set(kPort.command, (get(kPort.command) & kTopByte) | trim << 16 | word);
 }
 
-ErrorCode PacedCaliModule::sendCommand(uint32_t command)
+ErrorCode FirstGenerationCalibration::sendCommand(uint32_t command)
 {
     if (ErrorCode result = waitForPort()) {
         return result;
@@ -174,26 +176,26 @@ ErrorCode PacedCaliModule::sendCommand(uint32_t command)
     return Success;
 }
 
-ErrorCode PacedCaliModule::openSession()
+ErrorCode FirstGenerationCalibration::openSession()
 {
     const ErrorCode result = sendCommand(OpenSession);
     pause(1);
     return result;
 }
 
-ErrorCode PacedCaliModule::store(CaliStorage command)
+ErrorCode FirstGenerationCalibration::store(CaliStorage command)
 {
     return command == CaliStorage::Save ? save() : load();
 }
 
-ErrorCode PacedCaliModule::load()
+ErrorCode FirstGenerationCalibration::load()
 {
     const ErrorCode result = openSession();
     return result ? result : sendCommand(LoadCodes);
 }
 
 // A session stores what is written in it: the codes at work, whoever has set them.
-ErrorCode PacedCaliModule::save()
+ErrorCode FirstGenerationCalibration::save()
 {
     std::map<uint32_t, uint32_t> codes;
     for (const uint32_t trim : m_spec.trims) {
@@ -214,12 +216,12 @@ ErrorCode PacedCaliModule::save()
 // ---------------------------------------------------------------------------------------------
 // Setting the card up, and back
 
-bool PacedCaliModule::clockedWorkRuns(const CaliSection& section) const
+bool FirstGenerationCalibration::clockedWorkRuns(const CaliSection& section) const
 {
     return runsClocked(m_spec.inputState) || (usesOutputs(section) && runsClocked(m_spec.outputState));
 }
 
-void PacedCaliModule::write(std::initializer_list<std::pair<Register, uint32_t>> values)
+void FirstGenerationCalibration::write(std::initializer_list<std::pair<Register, uint32_t>> values)
 {
     for (const auto& [offset, value] : values) {
         (offset >= OutputClock ? m_outputsUsed : m_inputsUsed) = true;
@@ -233,13 +235,13 @@ void PacedCaliModule::write(std::initializer_list<std::pair<Register, uint32_t>>
     }
 }
 
-void PacedCaliModule::setOutput(uint32_t channel, uint32_t sample)
+void FirstGenerationCalibration::setOutput(uint32_t channel, uint32_t sample)
 {
     write({{Register(FirstOutputSample + channel * sizeof(uint32_t)), sample}});
 }
 
 // Both outputs go into the range, and the inputs measure one of them in the same.
-void PacedCaliModule::selectOutput(const CaliPlace& place)
+void FirstGenerationCalibration::selectOutput(const CaliPlace& place)
 {
     constexpr Span kSpans[] = {Bipolar10, Bipolar5, Unipolar10, Unipolar5};
     const uint32_t code = rangeCodeOf(*place.range);
@@ -249,7 +251,7 @@ void PacedCaliModule::selectOutput(const CaliPlace& place)
 }
 
 // The pacers go again, and the inputs measure the output at its point.
-void PacedCaliModule::driveOutput(const CaliPlace& place)
+void FirstGenerationCalibration::driveOutput(const CaliPlace& place)
 {
     selectOutput(place);
     resumeInputs();
@@ -263,25 +265,25 @@ void PacedCaliModule::driveOutput(const CaliPlace& place)
            {InputLoad, kLoaded}});
 }
 
-uint32_t PacedCaliModule::testSample(const CaliPlace& place) const
+uint32_t FirstGenerationCalibration::testSample(const CaliPlace& place) const
 {
     return place.isGain() ? fullScale() : isBipolar(*place.range) ? kMidScale : 0;
 }
 
 // Measurements take the samples of channel 0. Reading it once makes the pacer convert it, whatever it did
 // before.
-ErrorCode PacedCaliModule::convertFirstInput()
+ErrorCode FirstGenerationCalibration::convertFirstInput()
 {
     uint32_t sample = 0;
     return m_inputs->ReadSamples(0, 1, &sample, nullptr);
 }
 
-bool PacedCaliModule::isWatched(const CaliSubject& subject) const
+bool FirstGenerationCalibration::isWatched(const CaliSubject& subject) const
 {
     return !subject.place.range && subject.trims[0] != kReferenceTrim;
 }
 
-ErrorCode PacedCaliModule::startAdjustment(const CaliSubject& subject, CaliCodes& codes)
+ErrorCode FirstGenerationCalibration::startAdjustment(const CaliSubject& subject, CaliCodes& codes)
 {
     if (ErrorCode result = readCodes(subject, codes)) {
         return result;
@@ -301,7 +303,7 @@ ErrorCode PacedCaliModule::startAdjustment(const CaliSubject& subject, CaliCodes
 }
 
 // The outputs take their samples back while the path is still on. With their rate, the inputs get their pace.
-ErrorCode PacedCaliModule::cleanUp(CaliWork)
+ErrorCode FirstGenerationCalibration::cleanUp(CaliWork)
 {
     if (!m_inputsUsed) {
         return Success;
@@ -327,21 +329,21 @@ ErrorCode PacedCaliModule::cleanUp(CaliWork)
 // ---------------------------------------------------------------------------------------------
 // Sweeps
 
-std::optional<double> PacedCaliModule::measure() const
+std::optional<double> FirstGenerationCalibration::measure() const
 {
     const uint32_t window = RegWindow::page(1);
     const uint32_t shift = 32 - m_spec.codeBits;
     return mean(kSamples, [&] { return m_registers.read<uint32_t>(window) >> shift; });
 }
 
-bool PacedCaliModule::isWithin(CaliWindow window) const
+bool FirstGenerationCalibration::isWithin(CaliWindow window) const
 {
     const std::optional<double> value = measure();
     return value && *value > window.low && *value < window.high;
 }
 
-bool PacedCaliModule::sweep(const CaliSubject& subject, uint32_t sweeps, CaliCodes& codes,
-                            const Measure& tryCode, const std::function<bool(double)>& isRight)
+bool FirstGenerationCalibration::sweep(const CaliSubject& subject, uint32_t sweeps, CaliCodes& codes,
+                                       const Measure& tryCode, const std::function<bool(double)>& isRight)
 {
     constexpr uint32_t kCodes = kByteCodes.high + 1;
     for (uint32_t tried = 0; tried < sweeps * kCodes && !stopping(); tried++) {
@@ -359,7 +361,8 @@ bool PacedCaliModule::sweep(const CaliSubject& subject, uint32_t sweeps, CaliCod
     return false;
 }
 
-bool PacedCaliModule::sweep(const CaliSubject& subject, uint32_t trim, CaliWindow window, CaliCodes& codes)
+bool FirstGenerationCalibration::sweep(const CaliSubject& subject, uint32_t trim, CaliWindow window,
+                                       CaliCodes& codes)
 {
     const auto tryCode = [&] {
         return tryTrim(trim, codes.codes[0]) && pause(m_spec.afterInputCode) ? measure() : std::nullopt;
@@ -370,7 +373,7 @@ bool PacedCaliModule::sweep(const CaliSubject& subject, uint32_t trim, CaliWindo
 
 // An offset is right just beside its target: an input at its end reads exactly 0 however far off the output
 // is.
-bool PacedCaliModule::calibrateOutput(const CaliSubject& subject, CaliCodes& codes)
+bool FirstGenerationCalibration::calibrateOutput(const CaliSubject& subject, CaliCodes& codes)
 {
     const CaliPlace& place = subject.place;
     const uint32_t trim = subject.trims[0];

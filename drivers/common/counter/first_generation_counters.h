@@ -1,7 +1,7 @@
 // The counters of the cards of the first generation: they count events downwards, and measure the two phases
 // of a signal with 40 MHz.
-#ifndef COUNTER_FIRST_GENERATION_H
-#define COUNTER_FIRST_GENERATION_H
+#ifndef FIRST_GENERATION_COUNTERS_H
+#define FIRST_GENERATION_COUNTERS_H
 
 #include "drivers/common/counter/counter_module.h"
 

@@ -1,8 +1,8 @@
 // The calibration of the multifunction cards of the first generation. Trims act on the converters. A path
 // switches the inputs to ground, the reference or an output, in a range of its own. Codes are saved in a
 // session, in which writes reach the memory and not the trims.
-#ifndef ZELK_SIM_PACED_CALIBRATION_H
-#define ZELK_SIM_PACED_CALIBRATION_H
+#ifndef ZELK_SIM_FIRST_GENERATION_CALIBRATION_H
+#define ZELK_SIM_FIRST_GENERATION_CALIBRATION_H
 
 #include <span>
 
@@ -10,7 +10,7 @@
 
 namespace sim {
 
-struct PacedCalibrationModel {
+struct FirstGenerationCalibrationModel {
     double reference;          // volts
     bool gainsByRange = false; // the unipolar ranges have a gain trim each
     // What must stand in bits 8 to 10 of a code to reach its trim, by their numbers; without them, anything
@@ -18,9 +18,9 @@ struct PacedCalibrationModel {
     std::span<const uint32_t> selectors = {};
 };
 
-class ZEL_EXPORT PacedCalibration : public CardCalibration {
+class ZEL_EXPORT FirstGenerationCalibration : public CardCalibration {
 public:
-    PacedCalibration(Card& card, const PacedCalibrationModel& model);
+    FirstGenerationCalibration(Card& card, const FirstGenerationCalibrationModel& model);
 
     double testPoints() const override;
 
@@ -32,7 +32,7 @@ private:
     double input(uint32_t channel, const Range& range, double atTerminal) const override;
     double output(uint32_t channel, const Range& range, double converted) const override;
 
-    const PacedCalibrationModel& m_model;
+    const FirstGenerationCalibrationModel& m_model;
     const double m_code;            // as a part of the span
     std::optional<Trims> m_session; // what it is going to store
 };

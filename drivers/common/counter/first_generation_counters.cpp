@@ -1,4 +1,4 @@
-#include "drivers/common/counter/first_generation.h"
+#include "drivers/common/counter/first_generation_counters.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // Analog inputs of the cards whose pacer converts a row of channels over and over, into a window that instant
 // reads take the latest samples from. In clocked acquisition such a card has a scan clock, too.
-#ifndef PACED_AI_MODULE_H
-#define PACED_AI_MODULE_H
+#ifndef FIRST_GENERATION_INPUTS_H
+#define FIRST_GENERATION_INPUTS_H
 
 #include "drivers/common/analog/auto_convert.h"
 #include "drivers/common/clocked/pointer_ring.h"
 
-constexpr VRG_INFO kPacedInputRanges[] = {
+constexpr VRG_INFO kFirstGenerationInputRanges[] = {
     {V_Neg5To5, 0x00, -5, 5},
     {V_Neg2pt5To2pt5, 0x01, -2.5, 2.5},
     {V_Neg1pt25To1pt25, 0x02, -1.25, 1.25},
@@ -21,12 +21,13 @@ constexpr VRG_INFO kPacedInputRanges[] = {
 };
 
 // The signals that these cards take.
-constexpr SignalDrop kPacedClockSources[] = {SignalInternalClock, SignalExternalClock};
-constexpr SignalDrop kPacedTriggerSources[] = {SignalNone, SignalAnalogTrigger0, SignalExternalTrigger0};
+constexpr SignalDrop kFirstGenerationClockSources[] = {SignalInternalClock, SignalExternalClock};
+constexpr SignalDrop kFirstGenerationTriggerSources[] = {SignalNone, SignalAnalogTrigger0,
+                                                         SignalExternalTrigger0};
 constexpr SignalDrop kPacedTrigger1Sources[] = {SignalNone, SignalAnalogTrigger1, SignalExternalTrigger1};
 
 // The settings of clocked acquisition.
-constexpr InputSettingsLayout pacedInputSettings(uint32_t command)
+constexpr InputSettingsLayout firstGenerationInputSettings(uint32_t command)
 {
     return {
         .size = 144,
@@ -43,7 +44,7 @@ constexpr InputSettingsLayout pacedInputSettings(uint32_t command)
     };
 }
 
-class PacedAiModule : public AutoConvertInputs {
+class FirstGenerationInputs : public AutoConvertInputs {
 public:
     using AutoConvertInputs::AutoConvertInputs;
 

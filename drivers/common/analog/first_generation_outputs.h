@@ -1,6 +1,6 @@
 // What the analog outputs of the first generation's multifunction cards have in common.
-#ifndef PACED_OUTPUTS_H
-#define PACED_OUTPUTS_H
+#ifndef FIRST_GENERATION_OUTPUTS_H
+#define FIRST_GENERATION_OUTPUTS_H
 
 #include "drivers/common/analog/buffered_ao_module.h"
 #include "drivers/common/analog/output_ranges.h"
@@ -21,9 +21,9 @@ enum class OutputPacer : uint32_t {
 constexpr uint32_t kOutputRuns = 1;
 constexpr uint32_t kOutputByClock = 0x33330100; // all that ties the outputs to clocks and triggers
 
-constexpr OutputRegisters kPacedOutputRegisters = {.first = 0x274, .step = 4};
+constexpr OutputRegisters kFirstGenerationOutputRegisters = {.first = 0x274, .step = 4};
 
-constexpr OutputSettingsLayout pacedOutputSettings(uint32_t size)
+constexpr OutputSettingsLayout firstGenerationOutputSettings(uint32_t size)
 {
     return {.size = size,
             .commandWord = 0,
@@ -34,11 +34,12 @@ constexpr OutputSettingsLayout pacedOutputSettings(uint32_t size)
             .sampleCount = 40};
 }
 
-constexpr std::initializer_list<SignalDrop> kPacedOutputClocks = {SignalInternalClock, SignalExternalClock};
+constexpr std::initializer_list<SignalDrop> kFirstGenerationOutputClocks = {SignalInternalClock,
+                                                                            SignalExternalClock};
 
-constexpr OutputClock pacedOutputClock(double highestRate)
+constexpr OutputClock firstGenerationOutputClock(double highestRate)
 {
-    return {.sources = kPacedOutputClocks,
+    return {.sources = kFirstGenerationOutputClocks,
             .lowest = 0.0233,
             .highest = highestRate,
             .timeBase = 100e6,
@@ -46,7 +47,7 @@ constexpr OutputClock pacedOutputClock(double highestRate)
             .told = RateTold::WholeHertz};
 }
 
-class PacedAoModule : public BufferedAoModule {
+class FirstGenerationOutputs : public BufferedAoModule {
 public:
     using BufferedAoModule::BufferedAoModule;
 
