@@ -43,6 +43,10 @@ protected:
     ~DaqModule() = default;
 };
 
+// What `OnDeviceStateChanged` is told
+constexpr int32_t kDevicePresent = 0; // again
+constexpr int32_t kDeviceRemoved = 1;
+
 class DaqDevModule : public DaqModule {
 public:
     static constexpr ModuleType Kind = DaqDevice;
@@ -70,7 +74,7 @@ public:
     }
     virtual ErrorCode SynchronizeTimebase() { return ErrorFuncNotSpted; }
     virtual double CalculateAbsoluteTime(const double& relativeTime) { return relativeTime; }
-    virtual ErrorCode OnDeviceStateChanged(int32_t /*state: 1 removed, 0 back*/) { return ErrorFuncNotSpted; }
+    virtual ErrorCode OnDeviceStateChanged(int32_t /*state*/) { return ErrorFuncNotSpted; }
     virtual ErrorCode UpdateDescription(uint32_t boardId, const wchar_t* source, wchar_t* target)
     {
         DeviceUpdateDescription(boardId, source, target);

@@ -9,13 +9,12 @@
 namespace {
 
 // What a sensor's inputs measure is no voltage: usb_modules_test.cpp has them.
-std::vector<ProductId> products()
-{
+const std::vector<ProductId> kProducts = [] {
     std::vector<ProductId> products = productsWith<sim::AnalogInput>();
     std::erase(products, ProductKODA226);
     std::erase(products, ProductKODA268);
     return products;
-}
+}();
 
 constexpr uint32_t kMostChannels = 32; // of a card
 
@@ -429,7 +428,7 @@ TEST_P(AnalogInputs, TakeAnotherScalingMap)
     EXPECT_NEAR(values[1], 0, 0.01);
 }
 
-INSTANTIATE_TEST_SUITE_P(, AnalogInputs, testing::ValuesIn(products()));
+INSTANTIATE_TEST_SUITE_P(, AnalogInputs, testing::ValuesIn(kProducts));
 
 // ---------------------------------------------------------------------------------------------
 // The same cards from a program's side
@@ -511,6 +510,6 @@ TEST_P(AnalogInputControls, WaitForAWaveform)
     EXPECT_EQ(TWaveformAiCtrl_Stop(m_control), Success);
 }
 
-INSTANTIATE_TEST_SUITE_P(, AnalogInputControls, testing::ValuesIn(products()));
+INSTANTIATE_TEST_SUITE_P(, AnalogInputControls, testing::ValuesIn(kProducts));
 
 } // namespace

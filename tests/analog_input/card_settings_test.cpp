@@ -25,42 +25,42 @@ TEST(CardSettings, Rates)
         uint32_t divider;
         ErrorCode result = Success;
     } cases[] = {
-        {0x812, 1, 1.5, 1.5, 40, 66666665},
-        {0x812, 2, 2e6, 500e3, 40, 99, WarningPropValueOutOfRange},
-        {0x814, 1, 5e6, 5e6, 40, 19},
-        {0x8B4, 1, 2e6, 800e3, 40, 124, WarningPropValueOutOfRange},
-        {0x861, 2, 600e3, 500e3, 28, 39, WarningPropValueOutOfRange},
-        {0x861, 3, 600e3, 333333, 28, 39, WarningPropValueOutOfRange},
-        {0x859, 1, 600e3, 500e3, 28, 79, WarningPropValueOutOfRange},
-        {0x85D, 1, 600e3, 600e3, 28, 65},
-        {0x862, 4, 1e6, 125e3, 28, 79, WarningPropValueOutOfRange},
-        {0x83F, 4, 1000, 1000, 28, 24999},
-        {0x83F, 3, 100e3, 100100.1001, 28, 332},
-        {0x83D, 1, 500, 1000.0000657, 36, 14660156, WarningPropValueOutOfRange},
-        {0x83D, 1, 10e3, 10000.0001, 36, 73300776},
-        {0x83D, 1, 128e3, 128e3, 36, 117281241},
-        {0x818, 1, 100e3, 100000.00002, 32, 549755814},
-        {0x818, 1, 50, 100.0000001, 32, 281474977, WarningPropValueOutOfRange},
-        {0x851, 1, 30e6, 20e6, 28, 0, WarningPropValueOutOfRange},
-        {0x851, 4, 1000, 1000, 28, 19999},
-        {0x866, 1, 2e6, 1e6, 24, 39, WarningPropValueOutOfRange},
-        {0x854, 8, 1e6, 18750, 28, 66, WarningPropValueOutOfRange},
-        {0x852, 8, 1e6, 25e3, 28, 50, WarningPropValueOutOfRange},
-        {0x836, 1, 500, 1000.0000657, 36, 14660156, WarningPropValueOutOfRange},
-        {0x836, 1, 192e3, 192e3, 36, 87960931},
-        {0x835, 8, 30e3, 25e3, 28, 200, WarningPropValueOutOfRange},
-        {0x84E, 1, 500, 1000, 16, 5, WarningPropValueOutOfRange},
-        {0x84E, 1, 2500, 2000, 16, 13},
-        {0x84E, 1, 200e3, 256e3, 24, 64},
-        {0x84F, 1, 0.01, 0.02, 16, 2500000000, WarningPropValueOutOfRange},
-        {0x84A, 4, 60e3, 50e3, 16, 1000, WarningPropValueOutOfRange},
-        {0x84D, 4, 300e3, 50e6 / 166, 16, 166},
-        {0x836, 1, 8e3, 8000.000048, 32, 64}, // the rate made lies in the next band
-        {0x836, 1, 128e3, 128000.0003, 28, 4},
-        {0x83D, 1, 32e3, 32000.0002, 28, 8},
-        {0x818, 1, 25600, 25600, 36, 0},
-        {0x815, 2, 1e6, 1e6, 0x14, 50},
-        {0x815, 4, 60e6, 50e6, 0x14, 1, WarningPropValueOutOfRange},
+        {ProductKX679, 1, 1.5, 1.5, 40, 66666665},
+        {ProductKX679, 2, 2e6, 500e3, 40, 99, WarningPropValueOutOfRange},
+        {ProductKX679H, 1, 5e6, 5e6, 40, 19},
+        {ProductKX655, 1, 2e6, 800e3, 40, 124, WarningPropValueOutOfRange},
+        {ProductKL236, 2, 600e3, 500e3, 28, 39, WarningPropValueOutOfRange},
+        {ProductKL236, 3, 600e3, 333333, 28, 39, WarningPropValueOutOfRange},
+        {ProductKL247B, 1, 600e3, 500e3, 28, 79, WarningPropValueOutOfRange},
+        {ProductKL247H, 1, 600e3, 600e3, 28, 65},
+        {ProductKL980UBE, 4, 1e6, 125e3, 28, 79, WarningPropValueOutOfRange},
+        {ProductKX648, 4, 1000, 1000, 28, 24999},
+        {ProductKX648, 3, 100e3, 100100.1001, 28, 332},
+        {ProductKX634, 1, 500, 1000.0000657, 36, 14660156, WarningPropValueOutOfRange},
+        {ProductKX634, 1, 10e3, 10000.0001, 36, 73300776},
+        {ProductKX634, 1, 128e3, 128e3, 36, 117281241},
+        {ProductKX621, 1, 100e3, 100000.00002, 32, 549755814},
+        {ProductKX621, 1, 50, 100.0000001, 32, 281474977, WarningPropValueOutOfRange},
+        {ProductNM527, 1, 30e6, 20e6, 28, 0, WarningPropValueOutOfRange},
+        {ProductNM527, 4, 1000, 1000, 28, 19999},
+        {ProductKX606A, 1, 2e6, 1e6, 24, 39, WarningPropValueOutOfRange},
+        {ProductRV302, 8, 1e6, 18750, 28, 66, WarningPropValueOutOfRange},
+        {ProductRV318, 8, 1e6, 25e3, 28, 50, WarningPropValueOutOfRange},
+        {ProductRV862, 1, 500, 1000.0000657, 36, 14660156, WarningPropValueOutOfRange},
+        {ProductRV862, 1, 192e3, 192e3, 36, 87960931},
+        {ProductRV874, 8, 30e3, 25e3, 28, 200, WarningPropValueOutOfRange},
+        {ProductKODA214, 1, 500, 1000, 16, 5, WarningPropValueOutOfRange},
+        {ProductKODA214, 1, 2500, 2000, 16, 13},
+        {ProductKODA214, 1, 200e3, 256e3, 24, 64},
+        {ProductKODA226, 1, 0.01, 0.02, 16, 2500000000, WarningPropValueOutOfRange},
+        {ProductKODA238, 4, 60e3, 50e3, 16, 1000, WarningPropValueOutOfRange},
+        {ProductKODA253, 4, 300e3, 50e6 / 166, 16, 166},
+        {ProductRV862, 1, 8e3, 8000.000048, 32, 64}, // the rate made lies in the next band
+        {ProductRV862, 1, 128e3, 128000.0003, 28, 4},
+        {ProductKX634, 1, 32e3, 32000.0002, 28, 8},
+        {ProductKX621, 1, 25600, 25600, 36, 0},
+        {ProductKX970, 2, 1e6, 1e6, 0x14, 50},
+        {ProductKX970, 4, 60e6, 50e6, 0x14, 1, WarningPropValueOutOfRange},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -84,18 +84,18 @@ TEST(CardSettings, RingSizes)
         uint32_t cycles;
         uint32_t samples;
     } cases[] = {
-        {0x812, 1, 1000, 1024, 0, 1, 4096},     {0x812, 16, 1e6, 1024, 0, 1, 999424},
-        {0x812, 4, 1000, 100, 3, 1, 1200},      {0x861, 4, 1000, 1024, 0, 1, 8192},
-        {0x862, 1, 10, 16, 0, 1, 4096},         {0x862, 3, 1000, 1000, 2, 1, 6000},
-        {0x83F, 1, 1000, 1024, 0, 0, 8192},     {0x83D, 8, 1000, 0, 0, 1, 16384},
-        {0x83D, 8, 1000, 1024, 0, 0, 32768},    {0x866, 4, 1000, 1024, 0, 0, 16384},
-        {0x866, 1, 10, 16, 0, 0, 8192},         {0x866, 1, 10, 16, 0, 1, 4096},
-        {0x851, 1, 1000, 1024, 0, 0, 81920},    {0x818, 2, 1000, 1024, 0, 1, 4096},
-        {0x818, 8, 216e3, 1024, 0, 0, 3440640}, {0x854, 4, 1000, 1024, 0, 1, 16384},
-        {0x836, 4, 1000, 0, 0, 0, 8192},        {0x835, 1, 1000, 1024, 10, 1, 10240},
-        {0x84E, 4, 256e3, 1024, 0, 1, 1024000}, {0x84E, 1, 1000, 1024, 0, 0, 4096},
-        {0x815, 1, 1e5, 1000, 0, 0, 200000},    {0x815, 2, 1000, 1001, 2, 0, 8032},
-        {0x815, 1, 1e5, 100, 2, 50, 10000},     {0x812, 1, NAN, 1024, 0, 1, 999424},
+        {ProductKX679, 1, 1000, 1024, 0, 1, 4096},       {ProductKX679, 16, 1e6, 1024, 0, 1, 999424},
+        {ProductKX679, 4, 1000, 100, 3, 1, 1200},        {ProductKL236, 4, 1000, 1024, 0, 1, 8192},
+        {ProductKL980UBE, 1, 10, 16, 0, 1, 4096},        {ProductKL980UBE, 3, 1000, 1000, 2, 1, 6000},
+        {ProductKX648, 1, 1000, 1024, 0, 0, 8192},       {ProductKX634, 8, 1000, 0, 0, 1, 16384},
+        {ProductKX634, 8, 1000, 1024, 0, 0, 32768},      {ProductKX606A, 4, 1000, 1024, 0, 0, 16384},
+        {ProductKX606A, 1, 10, 16, 0, 0, 8192},          {ProductKX606A, 1, 10, 16, 0, 1, 4096},
+        {ProductNM527, 1, 1000, 1024, 0, 0, 81920},      {ProductKX621, 2, 1000, 1024, 0, 1, 4096},
+        {ProductKX621, 8, 216e3, 1024, 0, 0, 3440640},   {ProductRV302, 4, 1000, 1024, 0, 1, 16384},
+        {ProductRV862, 4, 1000, 0, 0, 0, 8192},          {ProductRV874, 1, 1000, 1024, 10, 1, 10240},
+        {ProductKODA214, 4, 256e3, 1024, 0, 1, 1024000}, {ProductKODA214, 1, 1000, 1024, 0, 0, 4096},
+        {ProductKX970, 1, 1e5, 1000, 0, 0, 200000},      {ProductKX970, 2, 1000, 1001, 2, 0, 8032},
+        {ProductKX970, 1, 1e5, 100, 2, 50, 10000},       {ProductKX679, 1, NAN, 1024, 0, 1, 999424},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -114,7 +114,7 @@ TEST(CardSettings, RingSizes)
 
 TEST(CardSettings, AShorterRingWhenMemoryIsShort)
 {
-    OpenInputs card(0x861);
+    OpenInputs card(ProductKL236);
     card.set(CFG_ScanChannelCount, 4u);
     card.set(CFG_ConvertClockRatePerChannel, 250e3);
     card.m_card.module<sim::AnalogInput>()->clocked.longestRing = 100'000;
@@ -184,7 +184,7 @@ TEST(CardSettings, TheKx606KeepsItsRing)
 
 TEST(CardSettings, TheLongestRecordOfTheKx606)
 {
-    OpenInputs card(0x866);
+    OpenInputs card(ProductKX606A);
     card.set(CFG_ScanChannelCount, 16u);
     card.set(CFG_RecordSectionLength, 100'000u);
     card.set(CFG_RecordSectionCount, 100u);
@@ -195,7 +195,7 @@ TEST(CardSettings, TheLongestRecordOfTheKx606)
 
 TEST(CardSettings, OneTwoFourOrEightChannelsOfTheNm527)
 {
-    OpenInputs card(0x851);
+    OpenInputs card(ProductNM527);
     EXPECT_EQ(card.set(CFG_ScanChannelCount, 3u, UpdHW), WarningPropValueConflict);
     EXPECT_EQ(card.get<uint32_t>(CFG_ScanChannelCount), 2u);
     EXPECT_EQ(card.sent<uint32_t>(8), 2u);
@@ -227,12 +227,18 @@ TEST(CardSettings, TriggerLevels)
         uint32_t source; // the inputs' second channel, where it can be one
         uint32_t shift = 0;
     } cases[] = {
-        {0x812, 80, 16, SignalAnalogTrigger0},       {0x8B4, 80, 12, SignalAnalogTrigger0},
-        {0x861, 64, 8, SignalAnalogTrigger0},        {0x83D, 72, 24, SignalAnalogInput0 + 1},
-        {0x83F, 64, 18, SignalAnalogInput0 + 1},     {0x866, 60, 18, SignalAnalogInput0 + 1},
-        {0x851, 68, 14, SignalAnalogInput0 + 1},     {0x818, 72, 24, SignalAnalogInput0 + 1},
-        {0x836, 72, 24, SignalAnalogInput0 + 1},     {0x84E, 68, 24, SignalAnalogInput0 + 1, 8},
-        {0x84D, 68, 16, SignalAnalogInput0 + 1, 16}, {0x815, 124, 16, SignalAnalogInput0 + 1},
+        {ProductKX679, 80, 16, SignalAnalogTrigger0},
+        {ProductKX655, 80, 12, SignalAnalogTrigger0},
+        {ProductKL236, 64, 8, SignalAnalogTrigger0},
+        {ProductKX634, 72, 24, SignalAnalogInput0 + 1},
+        {ProductKX648, 64, 18, SignalAnalogInput0 + 1},
+        {ProductKX606A, 60, 18, SignalAnalogInput0 + 1},
+        {ProductNM527, 68, 14, SignalAnalogInput0 + 1},
+        {ProductKX621, 72, 24, SignalAnalogInput0 + 1},
+        {ProductRV862, 72, 24, SignalAnalogInput0 + 1},
+        {ProductKODA214, 68, 24, SignalAnalogInput0 + 1, 8},
+        {ProductKODA253, 68, 16, SignalAnalogInput0 + 1, 16},
+        {ProductKX970, 124, 16, SignalAnalogInput0 + 1},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -272,10 +278,11 @@ TEST(CardSettings, TriggerHysteresis)
         double hysteresis;
         uint32_t expected;
     } cases[] = {
-        {0x812, 84, 0.00197, 255},  {0x83D, 76, 0.0039, 65535},   {0x818, 76, 0.5, 8388608},
-        {0x851, 72, 0.0039, 63},    {0x83F, 68, 0.1, 1023},       {0x866, 64, 0.1, 1023},
-        {0x836, 76, 0.0039, 65535}, {0x84E, 72, 0.1, 0xFFFF0000}, {0x84D, 72, 0.1, 0xFF000000},
-        {0x815, 136, 0.0125, 128},
+        {ProductKX679, 84, 0.00197, 255},      {ProductKX634, 76, 0.0039, 65535},
+        {ProductKX621, 76, 0.5, 8388608},      {ProductNM527, 72, 0.0039, 63},
+        {ProductKX648, 68, 0.1, 1023},         {ProductKX606A, 64, 0.1, 1023},
+        {ProductRV862, 76, 0.0039, 65535},     {ProductKODA214, 72, 0.1, 0xFFFF0000},
+        {ProductKODA253, 72, 0.1, 0xFF000000}, {ProductKX970, 136, 0.0125, 128},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -337,7 +344,8 @@ TEST(CardSettings, MapsOfChannelsThatDoNotExist)
 // An acquisition that a trigger ends runs without end until then.
 TEST(CardSettings, StopTriggers)
 {
-    for (uint32_t product : {0x812, 0x861, 0x83D, 0x851, 0x866, 0x818, 0x836, 0x84E, 0x84A}) {
+    for (uint32_t product : {ProductKX679, ProductKL236, ProductKX634, ProductNM527, ProductKX606A,
+                             ProductKX621, ProductRV862, ProductKODA214, ProductKODA238}) {
         OpenInputs card(product);
         SCOPED_TRACE(card.m_card.product.name);
         const auto modeOfStart = [&] {
@@ -360,7 +368,7 @@ TEST(CardSettings, StopTriggers)
 // Every reading belongs to one range or the other, also while the card settles.
 TEST(CardSettings, ChangeWhileAnotherThreadReads)
 {
-    OpenInputs card(0x83D);
+    OpenInputs card(ProductKX634);
     card.m_card.module<sim::AnalogInput>()->connect(3, sim::constant(0.5));
     const std::jthread reader([&](std::stop_token stop) {
         while (!stop.stop_requested()) {
@@ -417,7 +425,7 @@ TEST(CardSettings, NothingComesBetweenTheStepsOfAnOperation)
 
 TEST(CardSettings, ModeReadLeavesAcquisitionsAlone)
 {
-    OpenInputs card(0x861, ModeRead);
+    OpenInputs card(ProductKL236, ModeRead);
     uint32_t samples = 0;
     void* ring = nullptr;
     EXPECT_EQ(card.m_inputs.BfdAiPrepare(samples, ring), ErrorPrivilegeNotHeld);
@@ -436,12 +444,12 @@ TEST(CardSettings, DifferentialPairs)
         ErrorCode ofUnequalPair = ErrorPropValueConflict;
         ErrorCode ofUnequalWrongPair = ErrorPropValueConflict;
     } cases[] = {
-        {0x812},
-        {0x8B4},
-        {0x861, ErrorPropValueConflict, ErrorPropValueNotSpted},
-        {0x859, ErrorPropValueConflict, ErrorPropValueNotSpted},
-        {0x862},
-        {0x83F, Success, ErrorPropValueNotSpted},
+        {ProductKX679},
+        {ProductKX655},
+        {ProductKL236, ErrorPropValueConflict, ErrorPropValueNotSpted},
+        {ProductKL247B, ErrorPropValueConflict, ErrorPropValueNotSpted},
+        {ProductKL980UBE},
+        {ProductKX648, Success, ErrorPropValueNotSpted},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -490,7 +498,7 @@ TEST(CardSettings, BrokenSensors)
         {LowLimit, false, 0},          {LastCorrectValue, true, 0.6},
         {UpLimit, true, 0.9, IepeOff},
     };
-    for (uint32_t product : {0x83D, 0x84E}) {
+    for (uint32_t product : {ProductKX634, ProductKODA214}) {
         OpenInputs card(product);
         const auto setAll = [&](PropertyId id, auto value) {
             return card.setList(id, std::vector(card.m_channels, value));
@@ -519,7 +527,7 @@ TEST(CardSettings, BrokenSensors)
 
 TEST(CardSettings, Filters)
 {
-    for (uint32_t product : {0x867, 0x84D}) {
+    for (uint32_t product : {ProductKX606LA, ProductKODA253}) {
         OpenInputs card(product);
         EXPECT_EQ(card.list<uint32_t>(CFG_FilterTypeOfChannels), std::vector<uint32_t>(8, FilterLowPass));
         EXPECT_EQ(card.setList(CFG_FilterTypeOfChannels, std::vector<uint32_t>(8, 2)),
@@ -541,10 +549,10 @@ TEST(CardSettings, InstantReadsLeaveTheClockOfAnAcquisitionAlone)
         uint32_t divider;
         double rate;
     } cases[] = {
-        {0x812, 0x170, 163, 613e3},
-        {0x8B4, 0x170, 163, 613e3},
-        {0x83F, 0x144, 162, 100e6 / 163},
-        {0x818, 0x194, 549755814, 100e3},
+        {ProductKX679, 0x170, 163, 613e3},
+        {ProductKX655, 0x170, 163, 613e3},
+        {ProductKX648, 0x144, 162, 100e6 / 163},
+        {ProductKX621, 0x194, 549755814, 100e3},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
@@ -554,7 +562,8 @@ TEST(CardSettings, InstantReadsLeaveTheClockOfAnAcquisitionAlone)
         card.m_inputs.BfdAiPrepare(samples, ring);
         card.m_inputs.BfdAiStart();
         const uint32_t before = card.m_card.registers.get<uint32_t>(row.clockRegister);
-        EXPECT_EQ(card.set(CFG_SaiAutoConvertClockRate, row.product == 0x818 ? 100e3 : 613e3), Success);
+        EXPECT_EQ(card.set(CFG_SaiAutoConvertClockRate, row.product == ProductKX621 ? 100e3 : 613e3),
+                  Success);
         EXPECT_EQ(card.m_card.registers.get<uint32_t>(row.clockRegister), before);
         EXPECT_NEAR(card.get<double>(CFG_SaiAutoConvertClockRate), row.rate, row.rate * 1e-9);
 

@@ -59,7 +59,7 @@ private:
 class Kx970 : public testing::Test, protected OpenInputs {
 protected:
     Kx970()
-        : OpenInputs(0x815)
+        : OpenInputs(ProductKX970)
     {
     }
 
@@ -419,7 +419,7 @@ TEST_F(Kx970, CountsWhatIsStillInTheCard)
 TEST(Kx970Controls, GiveMarksWithTheirSamples)
 {
     sim::Kernel kernel;
-    sim::Card& card = kernel.plugIn(0x815);
+    sim::Card& card = kernel.plugIn(ProductKX970);
     DaqCtrlBaseImpl* control = TDaqCtrlBase_Create(CtrlWaveformAi);
     const DeviceInformation device = {card.number, ModeWrite, 0, L""};
     ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(control, &device), Success);

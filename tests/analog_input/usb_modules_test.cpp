@@ -9,12 +9,10 @@
 
 namespace {
 
-constexpr int32_t kPresent = 0;
-constexpr int32_t kRemoved = 1;
-
 TEST(UsbModules, ComeBackWithTheirSettings)
 {
-    for (uint32_t product : {0x854, 0x852, 0x836, 0x835, 0x84E, 0x84F, 0x84A, 0x84D}) {
+    for (uint32_t product : {ProductRV302, ProductRV318, ProductRV862, ProductRV874, ProductKODA214,
+                             ProductKODA226, ProductKODA238, ProductKODA253}) {
         OpenInputs module(product);
         SCOPED_TRACE(module.m_card.product.name);
         const std::vector ranges(module.m_channels, module.list<ValueRange>(CFG_FeatureVrgTypes).at(1));
@@ -27,13 +25,13 @@ TEST(UsbModules, ComeBackWithTheirSettings)
         ASSERT_EQ(module.m_inputs.BfdAiPrepare(samples, ring), Success);
 
         module.m_card.unplug();
-        module.m_device->OnDeviceStateChanged(kRemoved);
+        module.m_device->OnDeviceStateChanged(kDeviceRemoved);
         EXPECT_EQ(module.list<ValueRange>(CFG_VrgTypeOfChannels), ranges);
         double value;
         EXPECT_EQ(module.m_inputs.ReadSamples(1, 1, nullptr, &value), ErrorDeviceIoTimeOut);
 
         module.m_card.replug();
-        ASSERT_EQ(module.m_device->OnDeviceStateChanged(kPresent), Success);
+        ASSERT_EQ(module.m_device->OnDeviceStateChanged(kDevicePresent), Success);
         EXPECT_EQ(module.list<ValueRange>(CFG_VrgTypeOfChannels), ranges);
         ASSERT_EQ(module.m_inputs.ReadSamples(1, 1, nullptr, &value), Success);
         EXPECT_EQ(value, before);
@@ -48,10 +46,10 @@ TEST(UsbModules, ScaleByWhatHasComeBack)
 {
     const auto comeBack = [](OpenInputs& module, const std::function<void()>& meanwhile) {
         module.m_card.unplug();
-        module.m_device->OnDeviceStateChanged(kRemoved);
+        module.m_device->OnDeviceStateChanged(kDeviceRemoved);
         module.m_card.replug();
         meanwhile();
-        EXPECT_EQ(module.m_device->OnDeviceStateChanged(kPresent), Success);
+        EXPECT_EQ(module.m_device->OnDeviceStateChanged(kDevicePresent), Success);
         module.simulated().connect(0, sim::constant(0.5));
         double value = 0;
         EXPECT_EQ(module.m_inputs.ReadSamples(0, 1, nullptr, &value), Success);
@@ -118,7 +116,7 @@ TEST(UsbModules, ResistanceThermometers)
         {Pt100_385_3Wire, 100, 0},       {Pt100_385_24Wire, 138.51, 100}, {Pt100_385_3Wire, 60.26, -100},
         {Pt100_392_24Wire, 139.16, 100}, {Pt1000_385_3Wire, 1385.1, 100}, {Pt100_392_3Wire, 10, -200},
     };
-    OpenInputs module(0x84F);
+    OpenInputs module(ProductKODA226);
     for (const auto& row : cases) {
         SCOPED_TRACE(row.ohms);
         ASSERT_EQ(module.setList(CFG_VrgTypeOfChannels, std::vector(8, row.sensor)), Success);
@@ -154,7 +152,7 @@ TEST(UsbModules, ServeControls)
         uint32_t product;
         double signal; // ohms, and a bridge's output
         double value;
-    } cases[] = {{0x84F, 138.51, 100}, {0x86D, 0.005, 0.05}};
+    } cases[] = {{ProductKODA226, 138.51, 100}, {ProductKODA268, 0.005, 0.05}};
     for (const auto& row : cases) {
         sim::Kernel kernel;
         sim::Card& card = kernel.plugIn(row.product);
@@ -180,7 +178,7 @@ TEST(UsbModules, ServeControls)
 
 TEST(UsbModules, CurrentsOfTheRv874StartAtZero)
 {
-    OpenInputs module(0x835);
+    OpenInputs module(ProductRV874);
     module.setList(CFG_VrgTypeOfChannels, std::vector(8, mA_0To20));
     module.m_card.module<sim::AnalogInput>()->connect(3, sim::constant(-2.5));
     module.m_card.module<sim::AnalogInput>()->connect(4, sim::constant(10));
@@ -192,7 +190,7 @@ TEST(UsbModules, CurrentsOfTheRv874StartAtZero)
 
 TEST(UsbModules, AutomaticConversionOfTheRv874)
 {
-    OpenInputs module(0x835);
+    OpenInputs module(ProductRV874);
     EXPECT_EQ(module.set(CFG_SaiAutoConvertClockRate, 0.5), WarningPropValueOutOfRange);
     EXPECT_EQ(module.get<double>(CFG_SaiAutoConvertClockRate), 1);
     EXPECT_EQ(module.set(CFG_SaiAutoConvertClockRate, 3000.0), Success);
@@ -206,7 +204,7 @@ TEST(UsbModules, AutomaticConversionOfTheRv874)
 // The KODA-214 signals an event when a sensor breaks.
 TEST(UsbModules, WatchSensorsDuringAnAcquisition)
 {
-    OpenInputs module(0x84E);
+    OpenInputs module(ProductKODA214);
     void* handle = nullptr;
     EXPECT_EQ(module.m_inputs.EventGetHandle(EvtBufferedAiBurnOut, handle), Success);
     EXPECT_NE(handle, nullptr);
@@ -227,7 +225,7 @@ TEST(UsbModules, WatchSensorsDuringAnAcquisition)
 class Bridges : public testing::Test, protected OpenInputs {
 protected:
     Bridges()
-        : OpenInputs(0x86D)
+        : OpenInputs(ProductKODA268)
     {
     }
 

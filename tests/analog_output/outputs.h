@@ -83,16 +83,14 @@ struct OpenOutputs : OutputCard {
     // With the word to the driver that the runtime would give.
     void unplug()
     {
-        constexpr int32_t kRemoved = 1;
         card.unplug();
-        EXPECT_EQ(device->OnDeviceStateChanged(kRemoved), Success);
+        EXPECT_EQ(device->OnDeviceStateChanged(kDeviceRemoved), Success);
     }
 
     void replug()
     {
-        constexpr int32_t kPresent = 0;
         card.replug();
-        EXPECT_EQ(device->OnDeviceStateChanged(kPresent), Success);
+        EXPECT_EQ(device->OnDeviceStateChanged(kDevicePresent), Success);
     }
 
     const OpenDevice device;

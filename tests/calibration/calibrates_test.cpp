@@ -3,6 +3,7 @@
 #include <set>
 
 #include "tests/calibration/calibrating_program.h"
+#include "tests/support/products.h"
 
 namespace {
 
@@ -70,7 +71,7 @@ void expectToMend(const Case& device, void (CalibratingProgram::*calibrate)())
 
 void PrintTo(const Case& device, std::ostream* stream)
 {
-    PrintTo(device.product, stream);
+    ::PrintTo(device.product, stream);
 }
 
 TEST(Families, AreAllListedHere)

@@ -13,8 +13,6 @@ using testing::IsEmpty;
 namespace {
 
 // As the runtime reports them
-constexpr int32_t kPresent = 0;
-constexpr int32_t kRemoved = 1;
 
 struct UsbModule : OpenCalibration {
     using OpenCalibration::OpenCalibration;
@@ -161,9 +159,9 @@ TEST(UsbCalibration, ShowsTheSavedCodesAfterAReplug)
         EXPECT_EQ(open.setCode(id, 7), Success);
         EXPECT_EQ(open.m_module.subject_ManualAdjStop(id), Success);
         open.m_card.unplug();
-        (*open.m_device)->OnDeviceStateChanged(kRemoved);
+        (*open.m_device)->OnDeviceStateChanged(kDeviceRemoved);
         open.m_card.replug();
-        (*open.m_device)->OnDeviceStateChanged(kPresent);
+        (*open.m_device)->OnDeviceStateChanged(kDevicePresent);
         EXPECT_EQ(open.shown(id).codes, saved);
     });
 }
@@ -187,13 +185,13 @@ TEST(UsbCalibration, EndsWhenTheModuleIsUnplugged)
                 worker.waitUntilHeld();
             }
             open.m_card.unplug();
-            EXPECT_EQ((*open.m_device)->OnDeviceStateChanged(kRemoved), Success);
+            EXPECT_EQ((*open.m_device)->OnDeviceStateChanged(kDeviceRemoved), Success);
             worker.release();
             EXPECT_EQ(open.result(id).state, CaliStateFailed);
             EXPECT_EQ(open.m_module.solution_AdjCodesSave(1), ErrorDeviceIoTimeOut);
 
             open.m_card.replug();
-            EXPECT_EQ((*open.m_device)->OnDeviceStateChanged(kPresent), Success);
+            EXPECT_EQ((*open.m_device)->OnDeviceStateChanged(kDevicePresent), Success);
             EXPECT_EQ(open.ranges(), chosen);
             EXPECT_TRUE(open.m_hardware.atRest());
             EXPECT_EQ(open.m_module.solution_AdjCodesSave(1), Success);

@@ -51,7 +51,7 @@ protected:
 
 TEST_F(DeviceControl, HearsThatItsModuleIsUnpluggedAndBack)
 {
-    sim::Card& card = m_kernel.plugIn(0x836);
+    sim::Card& card = m_kernel.plugIn(ProductRV862);
     const DeviceInformation device = select(card);
     Heard heard;
     double volts = 0;
@@ -70,7 +70,7 @@ TEST_F(DeviceControl, HearsThatItsModuleIsUnpluggedAndBack)
 
 TEST_F(DeviceControl, MayEndWhenItsModuleIsUnplugged)
 {
-    sim::Card& card = m_kernel.plugIn(0x836);
+    sim::Card& card = m_kernel.plugIn(ProductRV862);
     const DeviceInformation device = select(card);
     ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(m_inputs, &device), Success);
     Heard heard;
@@ -89,7 +89,7 @@ TEST_F(DeviceControl, MayEndWhenItsModuleIsUnplugged)
 
 TEST_F(DeviceControl, IsFoundByTheDescriptionThatItWasGiven)
 {
-    sim::Card& card = m_kernel.plugIn(0x812);
+    sim::Card& card = m_kernel.plugIn(ProductKX679);
     const wchar_t name[] = L"Prüfstand \"3\", 电压";
     DeviceCtrlImpl* device = TDeviceCtrl_Create(card.number, nullptr, ModeWrite);
     ASSERT_TRUE(device);
@@ -146,7 +146,7 @@ TEST_F(DeviceControl, TellsWhatTheDeviceCanDo)
 
 TEST_F(DeviceControl, HasSettingsOfItsHardware)
 {
-    const DeviceInformation module = select(m_kernel.plugIn(0x836));
+    const DeviceInformation module = select(m_kernel.plugIn(ProductRV862));
     ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(m_inputs, &module), Success);
     DeviceCtrlImpl* const device = TDaqCtrlBase_getDevice(m_inputs);
     uint32_t time = 250;

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr uint32_t kProduct = 0x812; // KX-679
+constexpr uint32_t kProduct = ProductKX679;
 
 class Database : public testing::Test {
 protected:

@@ -19,7 +19,7 @@ using testing::AnyOf;
 
 namespace {
 
-constexpr uint32_t kProduct = 0x812; // KX-679
+constexpr uint32_t kProduct = ProductKX679;
 
 ErrorCode addDevice(int32_t& number)
 {

@@ -20,17 +20,12 @@ struct Region {
 };
 
 constexpr Region kRegions[] = {
-    {0x861, 0x7FF000, 128, true}, // KL-236
-    {0x85C, 0x7FF000, 128, true}, // KL-247
-    {0x863, 0x7FF000, 128, true}, // KL-258
-    {0x866, 0x7FF000, 128, true}, // KX-606-A
-    {0x862, 0x7FF000, 128, true}, // KL-980
-    {0x86A, 0x7FF000, 128, true}, // KX-492-BE
-    {0x86B, 0x7FF000, 128, true}, // KX-438-B
-    {0x86C, 0x7FF000, 128, true}, // KX-459-B
-    {0x831, 0x41000, 252, false}, // KX-615
-    {0x813, 0x1000, 252, false},  // KX-981
-    {0x81F, 0x1000, 252, false},  // KX-412H
+    {ProductKL236, 0x7FF000, 128, true},    {ProductKL247LB, 0x7FF000, 128, true},
+    {ProductKL258BE, 0x7FF000, 128, true},  {ProductKX606A, 0x7FF000, 128, true},
+    {ProductKL980UBE, 0x7FF000, 128, true}, {ProductKX492BE, 0x7FF000, 128, true},
+    {ProductKX438B, 0x7FF000, 128, true},   {ProductKX459B, 0x7FF000, 128, true},
+    {ProductKX615, 0x41000, 252, false},    {ProductKX981, 0x1000, 252, false},
+    {ProductKX412H, 0x1000, 252, false},
 };
 
 std::vector<uint8_t> someBytes(size_t count)
@@ -82,7 +77,7 @@ TEST(PrivateRegion, KeepsAProgramsData)
 
 TEST(PrivateRegion, GivesUpOnACardThatDoesNotAnswer)
 {
-    for (const uint32_t product : {0x866u, 0x831u}) {
+    for (const uint32_t product : {ProductKX606A, ProductKX615}) {
         sim::Kernel kernel;
         sim::Card& card = kernel.plugIn(product);
         card.mailboxHangs = true;
@@ -95,13 +90,13 @@ TEST(PrivateRegion, GivesUpOnACardThatDoesNotAnswer)
 TEST(PrivateRegion, IsMissingOnOtherCards)
 {
     uint8_t data[125] = {};
-    for (const uint32_t product : {0x812u, 0x815u, 0x851u, 0x803u, 0x864u}) {
+    for (const uint32_t product : {ProductKX679, ProductKX970, ProductNM527, ProductKX446, ProductRV339BE}) {
         sim::Kernel kernel;
         const OpenDevice device(kernel.plugIn(product));
         EXPECT_EQ(device->WritePrivRgn(kSignature, 124, data), ErrorFuncNotSpted);
         EXPECT_EQ(device->ReadPrivRgn(kSignature, 4, data), ErrorFuncNotSpted);
         EXPECT_EQ(device->WritePrivRgn(kSignature, 125, data),
-                  product == 0x815 ? ErrorDataLenExceedLimit : ErrorFuncNotSpted);
+                  product == ProductKX970 ? ErrorDataLenExceedLimit : ErrorFuncNotSpted);
     }
 }
 
@@ -114,13 +109,9 @@ struct TimeBaseFields {
 };
 
 constexpr TimeBaseFields kTimeBases[] = {
-    {0x818, 0x5C, 0x64, 25},    // KX-621
-    {0x82A, 0x104, 0x10C, 100}, // KX-970
-    {0x851, 0x48, 0x50, 100},   // NM-527
-    {0x866, 0x4C, 0x54, 100},   // KX-606-A
-    {0x83D, 0x48, 0x50, 100},   // KX-634
-    {0x83F, 0x48, 0x50, 100},   // KX-648
-    {0x862, 0, 0x54, 0},        // KL-980
+    {ProductKX621, 0x5C, 0x64, 25},   {ProductKX970_82A, 0x104, 0x10C, 100}, {ProductNM527, 0x48, 0x50, 100},
+    {ProductKX606A, 0x4C, 0x54, 100}, {ProductKX634, 0x48, 0x50, 100},       {ProductKX648, 0x48, 0x50, 100},
+    {ProductKL980UBE, 0, 0x54, 0},
 };
 
 TEST(TimeBase, TurnsTheCardsTimeIntoTheHosts)
@@ -153,7 +144,7 @@ TEST(TimeBase, TurnsTheCardsTimeIntoTheHosts)
 
 TEST(TimeBase, IsMissingOnOtherDevices)
 {
-    for (const uint32_t product : {0x812u, 0x861u, 0x836u}) {
+    for (const uint32_t product : {ProductKX679, ProductKL236, ProductRV862}) {
         sim::Kernel kernel;
         const OpenDevice device(kernel.plugIn(product));
         EXPECT_EQ(device->SynchronizeTimebase(), ErrorFuncNotSpted);

@@ -38,45 +38,50 @@ struct Expected {
 
 // clang-format off
 const Expected kDevices[] = {
-    {L"4.0.8.0", AI | AO | DIO | CT | CAL | FW, {0x812, 0x814, 0x822, 0x845}}, // KX-679
-    {L"4.0.9.0", AI | AO | DIO | CT | CAL | FW, {0x8B4, 0x81B, 0x847}},        // KX-655
-    {L"4.2.0.0", AI | AO | DIO | CT | CAL | FW, {0x861}},                      // KL-236
-    {L"4.2.0.0", AI | AO | DIO | CT | CAL | FW, {0x859, 0x85D}},               // KL-247
-    {L"4.2.0.0", AI      | DIO | CT | CAL | FW, {0x85C}},                      // KL-247LB
-    {L"4.2.0.1",      AO | DIO | CT | CAL | FW, {0x863}},                      // KL-258
-    {L"4.0.8.0", AI | AO | DIO | CT | CAL | FW, {0x836}},                      // RV-862
-    {L"4.2.0.0", AI | AO | DIO | CT | CAL | FW, {0x854, 0x852}},               // RV-302, RV-318
-    {L"4.0.8.0", AI      | DIO      | CAL | FW, {0x818, 0x81C}},               // KX-621
-    {L"4.0.6.0", AI                           , {0x815, 0x81E}},               // KX-970
-    {L"4.0.6.0", AI            | CT           , {0x82A}},
-    {L"4.0.2.2", AI      | DIO      | CAL | FW, {0x851, 0x858}},               // NM-527
-    {L"4.0.2.0", AI                 | CAL | FW, {0x866, 0x867}},               // KX-606-A
-    {L"4.0.3.0", AI      | DIO      | CAL | FW, {0x83D}},                      // KX-634
-    {L"4.0.7.0", AI                 | CAL | FW, {0x83F}},                      // KX-648
-    {L"4.2.0.0", AI                 | CAL | FW, {0x862}},                      // KL-980
-    {L"4.0.5.0", AI                 | CAL | FW, {0x835}},                      // RV-874
-    {L"4.0.6.0",      AO            | CAL | FW, {0x83B}},                      // RV-896
-    {L"4.0.4.0",      AO            | CAL | FW, {0x83E, 0x842}},               // KX-693
-    {L"4.2.2.0",           DIO | CT       | FW, {0x86A, 0x86B}},               // KX-492-BE, KX-438-B
-    {L"4.2.2.0",           DIO            | FW, {0x86C}},                      // KX-459-B
-    {L"4.1.7.0",           DIO | CT       | FW, {0x831}},                      // KX-615
-    {L"4.0.1.0",           DIO | CT           , {0x813, 0x837, 0x838}},        // KX-981
-    {L"4.0.3.0",           DIO | CT       | FW, {0x803, 0x804, 0x805, 0x809, 0x80C, 0x80D}},
-    {L"4.0.3.0",           DIO            | FW, {0x80F, 0x82E}},               // KX-459, KX-416
-    {L"4.0.6.0",           DIO            | FW, {0x81F, 0x820, 0x82F, 0x830, 0x832, 0x833, 0x834, 0x839, 0x83A,
-                                                 0x843, 0x844}},
-    {L"4.2.3.0",           DIO | CT       | FW, {0x864, 0x865}},               // RV-339
-    {L"4.2.1.0",           DIO | CT       | FW, {0x85A}},                      // RV-325
-    {L"4.2.1.0",           DIO            | FW, {0x85B}},                      // RV-343
-    {L"4.0.1.0",           DIO | CT       | FW, {0x857}},                      // HZ-730
-    {L"4.0.7.0",           DIO            | FW, {0x848, 0x855, 0x849}},        // KODA-161, 173, 185
-    {L"4.0.7.0", AI                 | CAL | FW, {0x84E, 0x84F, 0x84A, 0x84D, 0x86D}},
-    {L"4.0.7.0",      AO            | CAL | FW, {0x84B}},                      // KODA-249
+    {L"4.0.8.0", AI | AO | DIO | CT | CAL | FW, {ProductKX679, ProductKX679H, ProductQD679, ProductQD679_845}},
+    {L"4.0.9.0", AI | AO | DIO | CT | CAL | FW, {ProductKX655, ProductQD655, ProductQD655B}},
+    {L"4.2.0.0", AI | AO | DIO | CT | CAL | FW, {ProductKL236}},
+    {L"4.2.0.0", AI | AO | DIO | CT | CAL | FW, {ProductKL247B, ProductKL247H}},
+    {L"4.2.0.0", AI      | DIO | CT | CAL | FW, {ProductKL247LB}},
+    {L"4.2.0.1",      AO | DIO | CT | CAL | FW, {ProductKL258BE}},
+    {L"4.0.8.0", AI | AO | DIO | CT | CAL | FW, {ProductRV862}},
+    {L"4.2.0.0", AI | AO | DIO | CT | CAL | FW, {ProductRV302, ProductRV318}},
+    {L"4.0.8.0", AI      | DIO      | CAL | FW, {ProductKX621, ProductKX621L}},
+    {L"4.0.6.0", AI                           , {ProductKX970, ProductKX970_81E}},
+    {L"4.0.6.0", AI            | CT           , {ProductKX970_82A}},
+    {L"4.0.2.2", AI      | DIO      | CAL | FW, {ProductNM527, ProductNM527L}},
+    {L"4.0.2.0", AI                 | CAL | FW, {ProductKX606A, ProductKX606LA}},
+    {L"4.0.3.0", AI      | DIO      | CAL | FW, {ProductKX634}},
+    {L"4.0.7.0", AI                 | CAL | FW, {ProductKX648}},
+    {L"4.2.0.0", AI                 | CAL | FW, {ProductKL980UBE}},
+    {L"4.0.5.0", AI                 | CAL | FW, {ProductRV874}},
+    {L"4.0.6.0",      AO            | CAL | FW, {ProductRV896}},
+    {L"4.0.4.0",      AO            | CAL | FW, {ProductKX693, ProductKX693L}},
+    {L"4.2.2.0",           DIO | CT       | FW, {ProductKX492BE, ProductKX438B}},
+    {L"4.2.2.0",           DIO            | FW, {ProductKX459B}},
+    {L"4.1.7.0",           DIO | CT       | FW, {ProductKX615}},
+    {L"4.0.1.0",           DIO | CT           , {ProductKX981, ProductKX981_837, ProductKX981_838}},
+    {L"4.0.3.0",           DIO | CT       | FW, {ProductKX446, ProductKX463, ProductKX474, ProductKX412,
+                                                 ProductKX492, ProductKX438}},
+    {L"4.0.3.0",           DIO            | FW, {ProductKX459, ProductKX416}},
+    {L"4.0.6.0",           DIO            | FW, {ProductKX412H, ProductKX474H, ProductKX403H,
+                                                 ProductKX405H, ProductKX487DIO, ProductKX487DI,
+                                                 ProductKX487DO, ProductKX425UH, ProductKX425U,
+                                                 ProductKX409AH, ProductKX409DH}},
+    {L"4.2.3.0",           DIO | CT       | FW, {ProductRV339BE, ProductRV339LBE}},
+    {L"4.2.1.0",           DIO | CT       | FW, {ProductRV325}},
+    {L"4.2.1.0",           DIO            | FW, {ProductRV343}},
+    {L"4.0.1.0",           DIO | CT       | FW, {ProductHZ730}},
+    {L"4.0.7.0",           DIO            | FW, {ProductKODA161, ProductKODA173, ProductKODA185}},
+    {L"4.0.7.0", AI                 | CAL | FW, {ProductKODA214, ProductKODA226, ProductKODA238,
+                                                 ProductKODA253, ProductKODA268}},
+    {L"4.0.7.0",      AO            | CAL | FW, {ProductKODA249}},
 };
 // clang-format on
 
-const std::set<uint32_t> kWithWritableBoardId = {0x854, 0x852, 0x864, 0x865, 0x85A, 0x85B};
-const std::set<uint32_t> kLocatable = {0x864, 0x865, 0x85A, 0x85B};
+const std::set<uint32_t> kWithWritableBoardId = {ProductRV302,    ProductRV318, ProductRV339BE,
+                                                 ProductRV339LBE, ProductRV325, ProductRV343};
+const std::set<uint32_t> kLocatable = {ProductRV339BE, ProductRV339LBE, ProductRV325, ProductRV343};
 
 void forEachProduct(const std::function<void(const Expected&, sim::Card&)>& check)
 {
@@ -167,7 +172,7 @@ TEST(Devices, AreRefusedWhenTheyAreSomethingElse)
 // The database names the product where a plug-in's devices differ in their blocks.
 TEST(Devices, AreRefusedWhenTheDatabaseNamesNoProduct)
 {
-    for (const uint32_t product : {0x848u, 0x86Au}) {
+    for (const uint32_t product : {ProductKODA161, ProductKX492BE}) {
         sim::Kernel kernel;
         const sim::Card& card = kernel.plugIn(product);
         UpdateDeviceFieldI32DB(card.number, DFN_PRODID, 0);
@@ -280,9 +285,9 @@ TEST(Devices, HandOutTheirModules)
 TEST(Devices, OfOneModelHaveTheirOwnBoardIds)
 {
     sim::Kernel kernel;
-    kernel.plugIn(0x822);
-    kernel.plugIn(0x812);
-    const OpenDevice second(kernel.plugIn(0x845)); // a QD-679 like the first
+    kernel.plugIn(ProductQD679);
+    kernel.plugIn(ProductKX679);
+    const OpenDevice second(kernel.plugIn(ProductQD679_845)); // a QD-679 like the first
     EXPECT_EQ(readText(*second.get(), CFG_Description), L"QD-679,BID#1");
 }
 

@@ -29,12 +29,14 @@ std::vector<uint32_t> sources(DaqDevModule& device)
 TEST(Routing, StartsWithTheModulesOwnSignals)
 {
     sim::Kernel kernel;
-    for (const uint32_t product : {0x848u, 0x855u, 0x849u, 0x84Eu, 0x84Fu, 0x84Au, 0x84Bu, 0x84Du, 0x86Du}) {
+    for (const uint32_t product :
+         {ProductKODA161, ProductKODA173, ProductKODA185, ProductKODA214, ProductKODA226, ProductKODA238,
+          ProductKODA249, ProductKODA253, ProductKODA268}) {
         SCOPED_TRACE(product);
         sim::Card& card = kernel.plugIn(product);
         card.block.set(kSlotAt, 2u);
         const OpenDevice device(card);
-        const uint32_t timeBase = product == 0x84E ? SignalSlotTimeBase0 + 15 : SignalModuleTimeBase;
+        const uint32_t timeBase = product == ProductKODA214 ? SignalSlotTimeBase0 + 15 : SignalModuleTimeBase;
         EXPECT_THAT(sources(*device.get()),
                     ElementsAre(SignalChassisLine1, SignalChassisLine0, SignalSlotTrigger0 + 2,
                                 SignalSlotTrigger0 + 2, SignalSlotStart0 + 2, SignalSlotConvertClock0 + 2,
@@ -67,7 +69,7 @@ void expectRoutes(uint32_t product, const std::vector<Route>& routes)
 
 TEST(Routing, ConnectsEndpointsWithLinesOfTheChassis)
 {
-    expectRoutes(0x848,
+    expectRoutes(ProductKODA161,
                  {
                      {0, SignalChassisLine1, 9},
                      {0, SignalStart, 50},        // the start of slot 2
@@ -81,16 +83,16 @@ TEST(Routing, ConnectsEndpointsWithLinesOfTheChassis)
                      {6, SignalChassisTimeBase, 1},
                      {6, SignalModuleTimeBase, 0},
                  });
-    expectRoutes(0x84E, {{1, SignalStart, 50},
-                         {1, SignalConvertClock, 16},
-                         {6, SignalSlotTimeBase0 + 15, 47},
-                         {6, SignalChassisTimeBase, 1}});
+    expectRoutes(ProductKODA214, {{1, SignalStart, 50},
+                                  {1, SignalConvertClock, 16},
+                                  {6, SignalSlotTimeBase0 + 15, 47},
+                                  {6, SignalChassisTimeBase, 1}});
 }
 
 TEST(Routing, RefusesUnknownSources)
 {
     sim::Kernel kernel;
-    sim::Card& card = kernel.plugIn(0x848);
+    sim::Card& card = kernel.plugIn(ProductKODA161);
     const OpenDevice device(card);
     EXPECT_EQ(writeProperty(*device.get(), sourceOf(6), SignalExternalClock), ErrorPropValueNotSpted);
     EXPECT_EQ(writeProperty(*device.get(), sourceOf(6), uint8_t(SignalModuleTimeBase)), ErrorBufferTooSmall);
@@ -111,7 +113,7 @@ TEST(Routing, IsSetAgainWhenTheModuleComesBack)
 {
     for (const AccessMode mode : {ModeWrite, ModeRead}) {
         sim::Kernel kernel;
-        sim::Card& card = kernel.plugIn(0x848);
+        sim::Card& card = kernel.plugIn(ProductKODA161);
         const OpenDevice opened(card, mode);
         DaqDevModule& device = *opened.get();
         constexpr Directions kDirections = {{1, 0}};
@@ -157,7 +159,7 @@ constexpr Filter kFilters[] = {
 TEST(SignalFilter, TakesTheNearestTime)
 {
     sim::Kernel kernel;
-    sim::Card& card = kernel.plugIn(0x84A);
+    sim::Card& card = kernel.plugIn(ProductKODA238);
     const OpenDevice device(card);
     for (const Filter& filter : kFilters) {
         card.forgetRequests();

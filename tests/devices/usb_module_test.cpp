@@ -14,7 +14,6 @@ using testing::Each;
 namespace {
 
 constexpr int32_t kBack = 0;
-constexpr int32_t kRemoved = 1;
 
 using Bytes = std::vector<uint8_t>;
 
@@ -39,10 +38,10 @@ struct WatchdogFields {
 };
 
 constexpr WatchdogFields kWatchdogs[] = {
-    {0x836, 3, 0x28, 0x2B, 0x30}, // RV-862
-    {0x848, 2, 0x30, 0x32, 0x34}, // KODA-161
-    {0x855, 6, 0x30, 0x36, 0x3C}, // KODA-173
-    {0x849, 2, 0x30, 0x32, 0x34}, // KODA-185
+    {ProductRV862, 3, 0x28, 0x2B, 0x30},
+    {ProductKODA161, 2, 0x30, 0x32, 0x34},
+    {ProductKODA173, 6, 0x30, 0x36, 0x3C},
+    {ProductKODA185, 2, 0x30, 0x32, 0x34},
 };
 
 TEST(Watchdog, TakesLinesPatternAndTime)
@@ -91,7 +90,7 @@ TEST(Watchdog, GuardsAgainWhoeverHasTheModuleOpen)
             memset(card.block.at(fields.pattern, fields.lines), 0x33, fields.lines);
             card.block.set(fields.time, 300u);
             card.unplug();
-            device->OnDeviceStateChanged(kRemoved);
+            device->OnDeviceStateChanged(kDeviceRemoved);
             card.replug();
             EXPECT_EQ(device->OnDeviceStateChanged(kBack), Success);
             EXPECT_THAT(bytesAt(card, fields.enabled, fields.lines), Each(0x0F));
@@ -113,22 +112,22 @@ struct OwnSettings {
 
 // Settings that the kernel driver does not know of: the device object carries them over.
 const OwnSettings kOwnSettings[] = {
-    {0x836, {{0x71B5, 1}}},              // RV-862
-    {0x854, {{0x60B0, 1}, {0x611C, 1}}}, // RV-302
-    {0x835, {{72, 28}}},                 // RV-874
-    {0x83B, {}},                         // RV-896
-    {0x864, {{34, 6}, {92, 6}}},         // RV-339
-    {0x85A, {{28, 2}, {60, 2}}},         // RV-325
-    {0x85B, {{28, 1}, {120, 1}}},        // RV-343
-    {0x848, {{0x38, 2}, {0x120, 2}}},    // KODA-161
-    {0x855, {{70, 6}, {980, 6}}},        // KODA-173
-    {0x849, {}},                         // KODA-185
-    {0x84E, {}},                         // KODA-214
-    {0x84F, {}},                         // KODA-226
-    {0x84A, {}},                         // KODA-238
-    {0x84B, {}},                         // KODA-249
-    {0x84D, {}},                         // KODA-253
-    {0x86D, {}},                         // KODA-268
+    {ProductRV862, {{0x71B5, 1}}},
+    {ProductRV302, {{0x60B0, 1}, {0x611C, 1}}},
+    {ProductRV874, {{72, 28}}},
+    {ProductRV896, {}},
+    {ProductRV339BE, {{34, 6}, {92, 6}}},
+    {ProductRV325, {{28, 2}, {60, 2}}},
+    {ProductRV343, {{28, 1}, {120, 1}}},
+    {ProductKODA161, {{0x38, 2}, {0x120, 2}}},
+    {ProductKODA173, {{70, 6}, {980, 6}}},
+    {ProductKODA185, {}},
+    {ProductKODA214, {}},
+    {ProductKODA226, {}},
+    {ProductKODA238, {}},
+    {ProductKODA249, {}},
+    {ProductKODA253, {}},
+    {ProductKODA268, {}},
 };
 
 TEST(UsbModules, GoOnAfterTheyWereUnplugged)
@@ -154,8 +153,8 @@ TEST(UsbModules, GoOnAfterTheyWereUnplugged)
 
             EXPECT_EQ(device.OnDeviceStateChanged(kBack), Success); // it never went
             card.unplug();
-            EXPECT_EQ(device.OnDeviceStateChanged(kRemoved), Success);
-            EXPECT_EQ(device.OnDeviceStateChanged(kRemoved), Success);
+            EXPECT_EQ(device.OnDeviceStateChanged(kDeviceRemoved), Success);
+            EXPECT_EQ(device.OnDeviceStateChanged(kDeviceRemoved), Success);
             EXPECT_EQ(readProperty<uint32_t>(device, CFG_DeviceBoardID), 5u); // as it was
             EXPECT_EQ(readText(device, CFG_DeviceLocation), L"");             // would take a request
             EXPECT_EQ(device.OnDeviceStateChanged(kBack), ErrorDeviceNotExist);
@@ -178,16 +177,16 @@ TEST(UsbModules, GoOnAfterTheyWereUnplugged)
 TEST(UsbModules, AnswerWhileTheyComeAndGo)
 {
     sim::Kernel kernel;
-    sim::Card& card = kernel.plugIn(0x854);
+    sim::Card& card = kernel.plugIn(ProductRV302);
     const OpenDevice device(card);
     const std::jthread program([&](std::stop_token stop) {
         while (!stop.stop_requested()) {
-            EXPECT_EQ(readProperty<uint32_t>(*device.get(), CFG_DeviceProductID), 0x854u);
+            EXPECT_EQ(readProperty<uint32_t>(*device.get(), CFG_DeviceProductID), ProductRV302);
         }
     });
     for (int i = 0; i < 50; i++) {
         card.unplug();
-        EXPECT_EQ(device->OnDeviceStateChanged(kRemoved), Success);
+        EXPECT_EQ(device->OnDeviceStateChanged(kDeviceRemoved), Success);
         card.replug();
         EXPECT_EQ(device->OnDeviceStateChanged(kBack), Success);
     }
@@ -196,11 +195,11 @@ TEST(UsbModules, AnswerWhileTheyComeAndGo)
 TEST(UsbModules, CanBeClosedWhileTheyAreAway)
 {
     sim::Kernel kernel;
-    sim::Card& card = kernel.plugIn(0x854);
+    sim::Card& card = kernel.plugIn(ProductRV302);
     {
         const OpenDevice device(card);
         card.unplug();
-        device->OnDeviceStateChanged(kRemoved);
+        device->OnDeviceStateChanged(kDeviceRemoved);
     }
     card.replug();
     EXPECT_EQ(OpenDevice(card).result, Success);

@@ -724,8 +724,6 @@ TEST(ClockedPortRules, AModuleDividesTheTimeBaseThatItIsGiven)
 
 TEST(ClockedPortRules, AModuleRunsAgainWithItsSettingsAfterAReplug)
 {
-    constexpr int32_t kPresent = 0;
-    constexpr int32_t kRemoved = 1;
     for (const bool out : {kIn, kOut}) {
         OpenPorts card(ProductKODA161);
         const auto run = [&] { return out ? card.module.BfdDoRun() : card.module.BfdDiStart(); };
@@ -734,9 +732,9 @@ TEST(ClockedPortRules, AModuleRunsAgainWithItsSettingsAfterAReplug)
         ASSERT_EQ(card.prepare(out), Success);
         ASSERT_EQ(run(), Success);
         card.card.unplug();
-        ASSERT_EQ(card.device->OnDeviceStateChanged(kRemoved), Success);
+        ASSERT_EQ(card.device->OnDeviceStateChanged(kDeviceRemoved), Success);
         card.card.replug();
-        ASSERT_EQ(card.device->OnDeviceStateChanged(kPresent), Success);
+        ASSERT_EQ(card.device->OnDeviceStateChanged(kDevicePresent), Success);
 
         EXPECT_EQ(run(), ErrorFuncNotInited);
         uint32_t bytes = 0;

@@ -288,8 +288,6 @@ TEST(DigitalInterrupts, OfChannelsReachAProgramThatOnlyReadsACard)
 
 TEST(DigitalInterrupts, OfChannelsReachAModuleThatOnlyReadsAlsoAfterAReplug)
 {
-    constexpr int32_t kPresent = 0;
-    constexpr int32_t kRemoved = 1;
     Bench bench(ProductKODA161);
     const OpenDevice reader(bench.card, ModeRead);
     DaqDioModule& module = *reader.module<DaqDioModule>();
@@ -304,9 +302,9 @@ TEST(DigitalInterrupts, OfChannelsReachAModuleThatOnlyReadsAlsoAfterAReplug)
         EXPECT_EQ(*snapshot, levels);
 
         bench.card.unplug();
-        ASSERT_EQ(reader->OnDeviceStateChanged(kRemoved), Success);
+        ASSERT_EQ(reader->OnDeviceStateChanged(kDeviceRemoved), Success);
         bench.card.replug();
-        ASSERT_EQ(reader->OnDeviceStateChanged(kPresent), Success);
+        ASSERT_EQ(reader->OnDeviceStateChanged(kDevicePresent), Success);
     }
 }
 

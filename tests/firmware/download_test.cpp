@@ -96,19 +96,22 @@ TEST(Downloads, GoStepByStep)
         std::vector<int32_t> progress; // that shows while the worker waits or sends
         uint32_t milliseconds;         // of all pauses
     } cases[] = {
-        {{0x812, "KX-679"}, 4097, {0, 50}, 2 * 10},
-        {{0x861, "KL-236-BE"}, 4097, {0, 25}, 2},
-        {{0x818, "KX-621"}, 10000, {0, 20, 40}, 3 * 10},
-        {{0x851, "NM-527"}, 10000, {0, 20, 40}, 3 * 2},
-        {{0x82E, "KX-416"}, 4096 + 257, {0, 25}, 2 * 10 + 16 + 2},
-        {{0x82F, "KX-403H"}, 4096, {0}, 10 + 16},
-        {{0x81F, "KX-412H-BE"}, 4096, {0}, 10},
-        {{0x836, "RV-862"}, 1000, {0, 80, 86, 93, 99}, 11 * 500 + 4 * 20 + 2000},
-        {{0x835, "RV-874"}, 1000, {0, 71, 78, 85, 92}, 9 * 500 + 4 * 20 + 2000},
-        {{0x83B, "RV-896"}, 1000, {0, 7, 14, 21, 28, 35, 42, 50, 57, 64, 71, 78, 85, 92}, 6580},
-        {{0x854, "RV-302"}, 1000, {0, 6, 12, 18, 25, 31, 37, 43, 50, 56, 62, 68, 75, 81, 87, 93}, 2000},
-        {{0x864, "RV-339-BE"}, 1000, {0, 20, 40, 60, 80}, 2000},
-        {{0x848, "KODA-161"}, 24, {0, 20, 40, 60}, 2000},
+        {{ProductKX679, "KX-679"}, 4097, {0, 50}, 2 * 10},
+        {{ProductKL236, "KL-236-BE"}, 4097, {0, 25}, 2},
+        {{ProductKX621, "KX-621"}, 10000, {0, 20, 40}, 3 * 10},
+        {{ProductNM527, "NM-527"}, 10000, {0, 20, 40}, 3 * 2},
+        {{ProductKX416, "KX-416"}, 4096 + 257, {0, 25}, 2 * 10 + 16 + 2},
+        {{ProductKX403H, "KX-403H"}, 4096, {0}, 10 + 16},
+        {{ProductKX412H, "KX-412H-BE"}, 4096, {0}, 10},
+        {{ProductRV862, "RV-862"}, 1000, {0, 80, 86, 93, 99}, 11 * 500 + 4 * 20 + 2000},
+        {{ProductRV874, "RV-874"}, 1000, {0, 71, 78, 85, 92}, 9 * 500 + 4 * 20 + 2000},
+        {{ProductRV896, "RV-896"}, 1000, {0, 7, 14, 21, 28, 35, 42, 50, 57, 64, 71, 78, 85, 92}, 6580},
+        {{ProductRV302, "RV-302"},
+         1000,
+         {0, 6, 12, 18, 25, 31, 37, 43, 50, 56, 62, 68, 75, 81, 87, 93},
+         2000},
+        {{ProductRV339BE, "RV-339-BE"}, 1000, {0, 20, 40, 60, 80}, 2000},
+        {{ProductKODA161, "KODA-161"}, 24, {0, 20, 40, 60}, 2000},
     };
     for (const auto& [device, size, progress, milliseconds] : cases) {
         SCOPED_TRACE(device.name);
@@ -133,11 +136,11 @@ TEST(Downloads, EndWithThePacketThatTheModuleExpects)
     using Words = std::array<uint32_t, 5>; // head, address, length, sum, first data
     const Bytes image(500, 1);
     const std::pair<Named, Words> cases[] = {
-        {{0x836, "RV-862"}, {1, 0, 256, 500, 0x01010101}},
-        {{0x83B, "RV-896"}, {1, 0x10000, 256, 500, 0x01010101}},
-        {{0x854, "RV-302"}, {0xC001F101, 256, 244, 500, 0x01010101}},
-        {{0x85A, "RV-325-CE"}, {0xC0010103, 0, 0, 500, 0x01010101}},
-        {{0x848, "KODA-161"}, {0xC0011101, 0, 0, 0, 0}},
+        {{ProductRV862, "RV-862"}, {1, 0, 256, 500, 0x01010101}},
+        {{ProductRV896, "RV-896"}, {1, 0x10000, 256, 500, 0x01010101}},
+        {{ProductRV302, "RV-302"}, {0xC001F101, 256, 244, 500, 0x01010101}},
+        {{ProductRV325, "RV-325-CE"}, {0xC0010103, 0, 0, 500, 0x01010101}},
+        {{ProductKODA161, "KODA-161"}, {0xC0011101, 0, 0, 0, 0}},
     };
     for (const auto& [device, words] : cases) {
         Update update(device.product);
@@ -149,7 +152,8 @@ TEST(Downloads, EndWithThePacketThatTheModuleExpects)
 
 TEST(Downloads, RepeatABlockTwiceThatACardRefuses)
 {
-    for (const auto& [product, name] : {Named{0x83D, "KX-634"}, {0x857, "HZ-730"}, {0x861, "KL-236-BE"}}) {
+    for (const auto& [product, name] :
+         {Named{ProductKX634, "KX-634"}, {ProductHZ730, "HZ-730"}, {ProductKL236, "KL-236-BE"}}) {
         SCOPED_TRACE(name);
         Update update(product);
         const Bytes image = imageFor(update);
@@ -204,7 +208,7 @@ TEST(Downloads, CommitNothingOfAFileThatIsWrittenOver)
 TEST(Downloads, GiveUpOnADeviceThatNeverAnswers)
 {
     {
-        Update update(0x866);
+        Update update(ProductKX606A);
         update.card.mailboxHangs = true;
         uint32_t paused = 0;
         update.kernel.onPause([&](uint32_t microseconds) { paused += microseconds / 1000; });
@@ -212,7 +216,7 @@ TEST(Downloads, GiveUpOnADeviceThatNeverAnswers)
         EXPECT_EQ(update.download(), -1001);
         EXPECT_EQ(paused, 3 * 5000 + 2 * 20u);
     }
-    Update update(0x85B);
+    Update update(ProductRV343);
     uint32_t packets = 0;
     update.card.answer(update.in(), [&](const sim::Request& packet) {
         packets++;
@@ -259,7 +263,7 @@ TEST(Downloads, EndAtAnyMomentByAnAbortOrAClose)
 
 TEST(Downloads, WaitForTheBlockThatAnAbortLeftWithTheCard)
 {
-    Update update(0x861);
+    Update update(ProductKL236);
     update.open().load(fileOf("KL-236-BE", imageOf(1)));
     update.card.mailbox.set(0, 0x21u);
     uint32_t pauses = 0;
@@ -324,7 +328,7 @@ TEST(Downloads, FailAtOnceWhenTheModuleIsUnplugged)
 TEST(Downloads, DoNotGoOnWithAModuleThatIsBack)
 {
     sim::Kernel kernel;
-    sim::Card& card = kernel.plugIn(0x836);
+    sim::Card& card = kernel.plugIn(ProductRV862);
     const OpenDevice device(card);
     DaqFwModule& firmware = *device.module<DaqFwModule>();
     const Bytes image = imageOf(600);
@@ -347,7 +351,7 @@ TEST(Downloads, DoNotGoOnWithAModuleThatIsBack)
 
 TEST(Downloads, KeepTheModuleBusyButNotTheDevice)
 {
-    Update update(0x836);
+    Update update(ProductRV862);
     const std::string file = fileOf("RV-862", imageOf(1));
     update.open().load(file);
     Stall stall(update, 1);
@@ -371,7 +375,7 @@ TEST(Downloads, KeepTheModuleBusyButNotTheDevice)
 
 TEST(Downloads, AreAbortedOnlyThroughTheirOwnItem)
 {
-    Update update(0x848);
+    Update update(ProductKODA161);
     update.open().load(fileOf("KODA-161", imageOf(1)));
     auto* chassis = static_cast<FirmwareImpl*>(TArray_getItem(TFirmwareCtrl_getFirmwares(update.control), 1));
     Stall stall(update, 1);
@@ -426,7 +430,7 @@ TEST(Downloads, ReachAChassisFromOneOfItsModulesAtATime)
 
 TEST(Downloads, ShareTheMailboxWithThePrivateRegion)
 {
-    for (const auto& [product, name] : {Named{0x861, "KL-236-BE"}, {0x82F, "KX-403H"}}) {
+    for (const auto& [product, name] : {Named{ProductKL236, "KL-236-BE"}, {ProductKX403H, "KX-403H"}}) {
         sim::Kernel kernel;
         sim::Card& card = kernel.plugIn(product);
         const OpenDevice device(card);

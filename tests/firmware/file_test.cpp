@@ -23,7 +23,7 @@ TEST(Files, ThatAreNoFirmwareOfTheDeviceNeverReachIt)
         fileOf("rv-302", kImage),
         good.substr(0, 10) + std::string(500, 'x'), // no terminator anywhere
     };
-    Update update(0x854);
+    Update update(ProductRV302);
     update.open();
     for (const std::string& file : bad) {
         SCOPED_TRACE(&file - bad);
@@ -50,7 +50,7 @@ TEST(Files, ThatAreNoFirmwareOfTheDeviceNeverReachIt)
 
 TEST(Files, AreFoundByAnyPathThatNamesOne)
 {
-    Update update(0x83D);
+    Update update(ProductKX634);
     update.open();
     const std::string part = "/" + std::string(200, 'x');
     const std::string folder = update.kernel.folder() + part + part + part + "/größer 固件";
@@ -72,8 +72,8 @@ TEST(Files, AreFoundByAnyPathThatNamesOne)
 
 TEST(Files, HaveTheirVersionCompared)
 {
-    constexpr Named kCommon = {0x83D, "KX-634"};
-    constexpr Named kFourParts = {0x812, "KX-679"};
+    constexpr Named kCommon = {ProductKX634, "KX-634"};
+    constexpr Named kFourParts = {ProductKX679, "KX-679"};
     const struct {
         Named device;
         const char* text;
@@ -94,8 +94,8 @@ TEST(Files, HaveTheirVersionCompared)
         {kFourParts, "2.2.3", L"Unknown", ErrorNotCompatible},
         {kFourParts, "2.2.3.4.5", L"Unknown", ErrorNotCompatible},
         {kFourParts, "", L"Unknown", ErrorNotCompatible},
-        {{0x862, "KL-980U-BE"}, "0.10.0.00", L"0.10.0.00", WarningFileMismatch},
-        {{0x857, "HZ-730"}, "1.10.0.00", L"1.10.0.00", Success},
+        {{ProductKL980UBE, "KL-980U-BE"}, "0.10.0.00", L"0.10.0.00", WarningFileMismatch},
+        {{ProductHZ730, "HZ-730"}, "1.10.0.00", L"1.10.0.00", Success},
     };
     for (const auto& [device, text, shown, answer] : cases) {
         SCOPED_TRACE(text);
@@ -110,7 +110,7 @@ TEST(Files, ThatAreNotNewerOrForTheSiblingAreWrittenOnDemand)
 {
     for (const auto& [file, answer] : {std::pair(fileOf("KX-621", kImage, "1.2.3.4"), WarningFileMismatch),
                                        std::pair(fileOf("KX-621L", kImage), ErrorNotCompatible)}) {
-        Update update(0x818);
+        Update update(ProductKX621);
         EXPECT_EQ(update.open().load(file), answer);
         EXPECT_EQ(update.download(FwNormal), -101);
         EXPECT_EQ(update.flash.contents().commands, 0u);
@@ -123,7 +123,7 @@ TEST(Files, ThatAreNotNewerOrForTheSiblingAreWrittenOnDemand)
 
 TEST(Files, StayLoadedWhenTheLanguageChanges)
 {
-    Update update(0x861);
+    Update update(ProductKL236);
     update.open().load(fileOf("KL-236-BE", kImage));
     EXPECT_EQ(TFirmwareCtrl_setLanguageType(update.control, 3), ErrorParamOutOfRange);
     EXPECT_EQ(update.versionOnFile(), L"2.0.0.0");
@@ -145,7 +145,7 @@ TEST(Files, AreOnlyCheckedOnADeviceOpenedForReading)
 TEST(Items, AreKnownByNumberAndCutTheirTexts)
 {
     sim::Kernel kernel;
-    const OpenDevice device(kernel.plugIn(0x812));
+    const OpenDevice device(kernel.plugIn(ProductKX679));
     DaqFwModule& firmware = *device.module<DaqFwModule>();
     wchar_t text[] = L"......";
     for (const int32_t item : {-1, 1}) {

@@ -29,71 +29,71 @@ struct Product {
 
 // clang-format off
 const Product kProducts[] = {
-    {0x812, "KX-679",     0x200000, None,     -1001, nullptr,   kDontClose},
-    {0x814, "KX-679H",    0x200000, None,     -1001, nullptr,   kDontClose},
-    {0x822, "QD-679",     0x200000, None,     -1001, nullptr,   kDontClose},
-    {0x845, "QD-679",     0x200000, None,     -1001, nullptr,   kDontClose},
-    {0x8B4, "KX-655",     0x200000, None,     -1001, nullptr,   kDontClose},
-    {0x81B, "QD-655",     0x200000, None,     -1001, nullptr,   kDontClose},
-    {0x847, "QD-655",     0x200000, None,     -1001, "QD-655B", kDontClose},
-    {0x861, "KL-236-BE",  0,        Spaced},
-    {0x859, "KL-247B",    0,        Spaced,   -1001, "KL-247-BE"},
-    {0x85C, "KL-247LB",   0,        Spaced,   -1001, "KL-247L-BE"},
-    {0x85D, "KL-247H",    0,        Spaced,   -1001, "KL-247H-AE"},
-    {0x863, "KL-258-BE",  0,        Spaced},
-    {0x818, "KX-621",     0x200000, Spaced,   -101},
-    {0x81C, "KX-621L",    0x200000, Spaced,   -101},
-    {0x851, "NM-527",     0x400000, None},
-    {0x858, "NM-527L",    0x400000, None},
-    {0x866, "KX-606-A",   0,        Spaced,   -101},
-    {0x867, "KX-606L-A",  0,        Spaced,   -101},
-    {0x83D, "KX-634",     0,        Spaced},
-    {0x83F, "KX-648",     0,        Unspaced},
-    {0x83E, "KX-693",     0,        Unspaced},
-    {0x842, "KX-693L",    0,        Unspaced},
-    {0x86A, "KX-492-BE",  0,        Unspaced},
-    {0x86C, "KX-459-B",   0,        Unspaced},
-    {0x86B, "KX-438-B",   0,        Unspaced},
-    {0x831, "KX-615",     0x200000, Unspaced, -1001, nullptr,   kNoSleep},
-    {0x862, "KL-980U-BE", 0,        Untranslated},
-    {0x857, "HZ-730",     0,        Unspaced},
-    {0x803, "KX-446",     0x200000, Unspaced},
-    {0x804, "KX-463",     0x200000, Unspaced},
-    {0x805, "KX-474-BE",  0,        Unspaced},
-    {0x809, "KX-412-BE",  0,        Unspaced},
-    {0x80C, "KX-492",     0x200000, Unspaced},
-    {0x80D, "KX-438",     0x200000, Unspaced},
-    {0x80F, "KX-459",     0x200000, Unspaced},
-    {0x82E, "KX-416",     0,        Unspaced},
-    {0x81F, "KX-412H-BE", 0,        Unspaced},
-    {0x820, "KX-474H-BE", 0,        Unspaced},
-    {0x82F, "KX-403H",    0,        Unspaced},
-    {0x830, "KX-405H",    0,        Unspaced},
-    {0x832, "KX-487DIO",  0,        Unspaced},
-    {0x833, "KX-487DI",   0,        Unspaced},
-    {0x834, "KX-487DO",   0,        Unspaced},
-    {0x839, "KX-425UH",   0,        Unspaced},
-    {0x83A, "KX-425U",    0,        Unspaced},
-    {0x843, "KX-409AH",   0,        Unspaced},
-    {0x844, "KX-409DH",   0,        Unspaced},
-    {0x836, "RV-862",     0,        Spaced},
-    {0x835, "RV-874",     0x10000,  Spaced,   -101},
-    {0x83B, "RV-896",     0x10000,  Spaced,   -101},
-    {0x854, "RV-302",     0,        None,     -1001, "RV-302A"},
-    {0x852, "RV-318",     0,        None,     -1001, "RV-318B"},
-    {0x864, "RV-339-BE",  0x40000,  OfName,   -101,  "RV-339/339L-B"},
-    {0x865, "RV-339L-BE", 0x40000,  OfName,   -101,  "RV-339/339L-B"},
-    {0x85A, "RV-325-CE",  0x40000,  Spaced},
-    {0x85B, "RV-343-CE",  0x40000,  Spaced,   -101},
-    {0x848, "KODA-161",   0,        None,     -1001, "KODA-161 module"},
-    {0x855, "KODA-173",   0,        None,     -1001, "KODA-173 module"},
-    {0x849, "KODA-185D",  0,        None,     -1001, "KODA-185D module"},
-    {0x84E, "KODA-214",   0,        None,     -1001, "KODA-214 module"},
-    {0x84F, "KODA-226",   0,        None,     -1001, "KODA-226 module"},
-    {0x84A, "KODA-238",   0,        None,     -1001, "KODA-238 module"},
-    {0x84B, "KODA-249",   0,        None,     -1001, "KODA-249 module"},
-    {0x84D, "KODA-253",   0,        None,     -1001, "KODA-253 module"},
-    {0x86D, "KODA-268",   0,        None,     -1001, "KODA-268 module"},
+    {ProductKX679,      "KX-679",     0x200000, None,     -1001, nullptr,   kDontClose},
+    {ProductKX679H,     "KX-679H",    0x200000, None,     -1001, nullptr,   kDontClose},
+    {ProductQD679,      "QD-679",     0x200000, None,     -1001, nullptr,   kDontClose},
+    {ProductQD679_845,  "QD-679",     0x200000, None,     -1001, nullptr,   kDontClose},
+    {ProductKX655,      "KX-655",     0x200000, None,     -1001, nullptr,   kDontClose},
+    {ProductQD655,      "QD-655",     0x200000, None,     -1001, nullptr,   kDontClose},
+    {ProductQD655B,     "QD-655",     0x200000, None,     -1001, "QD-655B", kDontClose},
+    {ProductKL236,      "KL-236-BE",  0,        Spaced},
+    {ProductKL247B,     "KL-247B",    0,        Spaced,   -1001, "KL-247-BE"},
+    {ProductKL247LB,    "KL-247LB",   0,        Spaced,   -1001, "KL-247L-BE"},
+    {ProductKL247H,     "KL-247H",    0,        Spaced,   -1001, "KL-247H-AE"},
+    {ProductKL258BE,    "KL-258-BE",  0,        Spaced},
+    {ProductKX621,      "KX-621",     0x200000, Spaced,   -101},
+    {ProductKX621L,     "KX-621L",    0x200000, Spaced,   -101},
+    {ProductNM527,      "NM-527",     0x400000, None},
+    {ProductNM527L,     "NM-527L",    0x400000, None},
+    {ProductKX606A,     "KX-606-A",   0,        Spaced,   -101},
+    {ProductKX606LA,    "KX-606L-A",  0,        Spaced,   -101},
+    {ProductKX634,      "KX-634",     0,        Spaced},
+    {ProductKX648,      "KX-648",     0,        Unspaced},
+    {ProductKX693,      "KX-693",     0,        Unspaced},
+    {ProductKX693L,     "KX-693L",    0,        Unspaced},
+    {ProductKX492BE,    "KX-492-BE",  0,        Unspaced},
+    {ProductKX459B,     "KX-459-B",   0,        Unspaced},
+    {ProductKX438B,     "KX-438-B",   0,        Unspaced},
+    {ProductKX615,      "KX-615",     0x200000, Unspaced, -1001, nullptr,   kNoSleep},
+    {ProductKL980UBE,   "KL-980U-BE", 0,        Untranslated},
+    {ProductHZ730,      "HZ-730",     0,        Unspaced},
+    {ProductKX446,      "KX-446",     0x200000, Unspaced},
+    {ProductKX463,      "KX-463",     0x200000, Unspaced},
+    {ProductKX474,      "KX-474-BE",  0,        Unspaced},
+    {ProductKX412,      "KX-412-BE",  0,        Unspaced},
+    {ProductKX492,      "KX-492",     0x200000, Unspaced},
+    {ProductKX438,      "KX-438",     0x200000, Unspaced},
+    {ProductKX459,      "KX-459",     0x200000, Unspaced},
+    {ProductKX416,      "KX-416",     0,        Unspaced},
+    {ProductKX412H,     "KX-412H-BE", 0,        Unspaced},
+    {ProductKX474H,     "KX-474H-BE", 0,        Unspaced},
+    {ProductKX403H,     "KX-403H",    0,        Unspaced},
+    {ProductKX405H,     "KX-405H",    0,        Unspaced},
+    {ProductKX487DIO,   "KX-487DIO",  0,        Unspaced},
+    {ProductKX487DI,    "KX-487DI",   0,        Unspaced},
+    {ProductKX487DO,    "KX-487DO",   0,        Unspaced},
+    {ProductKX425UH,    "KX-425UH",   0,        Unspaced},
+    {ProductKX425U,     "KX-425U",    0,        Unspaced},
+    {ProductKX409AH,    "KX-409AH",   0,        Unspaced},
+    {ProductKX409DH,    "KX-409DH",   0,        Unspaced},
+    {ProductRV862,      "RV-862",     0,        Spaced},
+    {ProductRV874,      "RV-874",     0x10000,  Spaced,   -101},
+    {ProductRV896,      "RV-896",     0x10000,  Spaced,   -101},
+    {ProductRV302,      "RV-302",     0,        None,     -1001, "RV-302A"},
+    {ProductRV318,      "RV-318",     0,        None,     -1001, "RV-318B"},
+    {ProductRV339BE,    "RV-339-BE",  0x40000,  OfName,   -101,  "RV-339/339L-B"},
+    {ProductRV339LBE,   "RV-339L-BE", 0x40000,  OfName,   -101,  "RV-339/339L-B"},
+    {ProductRV325,      "RV-325-CE",  0x40000,  Spaced},
+    {ProductRV343,      "RV-343-CE",  0x40000,  Spaced,   -101},
+    {ProductKODA161,    "KODA-161",   0,        None,     -1001, "KODA-161 module"},
+    {ProductKODA173,    "KODA-173",   0,        None,     -1001, "KODA-173 module"},
+    {ProductKODA185,    "KODA-185D",  0,        None,     -1001, "KODA-185D module"},
+    {ProductKODA214,    "KODA-214",   0,        None,     -1001, "KODA-214 module"},
+    {ProductKODA226,    "KODA-226",   0,        None,     -1001, "KODA-226 module"},
+    {ProductKODA238,    "KODA-238",   0,        None,     -1001, "KODA-238 module"},
+    {ProductKODA249,    "KODA-249",   0,        None,     -1001, "KODA-249 module"},
+    {ProductKODA253,    "KODA-253",   0,        None,     -1001, "KODA-253 module"},
+    {ProductKODA268,    "KODA-268",   0,        None,     -1001, "KODA-268 module"},
 };
 // clang-format on
 
@@ -141,7 +141,8 @@ TEST(Products, TellOfTheirFirmwareAndTakeAnImage)
         EXPECT_EQ(update.load(fileOf(product.name, image, "1.2.3.5")), Success);
         EXPECT_EQ(update.versionOnFile(), L"1.2.3.5");
         EXPECT_EQ(update.overwrite(FwAbort), Success);
-        const bool abortsWhenReady = product.id == 0x83B || product.id == 0x864 || product.id == 0x865;
+        const bool abortsWhenReady =
+            product.id == ProductRV896 || product.id == ProductRV339BE || product.id == ProductRV339LBE;
         EXPECT_EQ(update.progress(), abortsWhenReady ? -1 : 0);
 
         EXPECT_EQ(update.download(), 100);
@@ -178,7 +179,8 @@ TEST(Products, SpeakTheirLanguages)
                                         : product.chinese == Unspaced   ? texts.firmware
                                                                         : L' ' + texts.firmware;
             EXPECT_EQ(TFirmware_getDescription(update.item), title + ending);
-            EXPECT_STREQ(TFirmware_getNotice(update.item), product.id == 0x831 ? kNoSleep : texts.notice);
+            EXPECT_STREQ(TFirmware_getNotice(update.item),
+                         product.id == ProductKX615 ? kNoSleep : texts.notice);
             EXPECT_EQ(update.versionOnFile(), texts.none);
             update.load("");
             EXPECT_EQ(update.versionOnFile(), texts.invalid);
@@ -188,7 +190,10 @@ TEST(Products, SpeakTheirLanguages)
 
 TEST(Products, OfTheFirstBoardHaveThePlainName)
 {
-    const Named cards[] = {{0x805, "KX-474"}, {0x809, "KX-412"}, {0x81F, "KX-412H"}, {0x820, "KX-474H"}};
+    const Named cards[] = {{ProductKX474, "KX-474"},
+                           {ProductKX412, "KX-412"},
+                           {ProductKX412H, "KX-412H"},
+                           {ProductKX474H, "KX-474H"}};
     for (const auto& [product, name] : cards) {
         Update update(product);
         update.card.block.set<uint16_t>(12, 0xA100);
@@ -199,7 +204,8 @@ TEST(Products, OfTheFirstBoardHaveThePlainName)
 
 TEST(Products, WithTwoPlacesTakeALargeFileFromZero)
 {
-    for (const auto& [product, name] : {Named{0x812, "KX-679"}, {0x8B4, "KX-655"}, {0x831, "KX-615"}}) {
+    for (const auto& [product, name] :
+         {Named{ProductKX679, "KX-679"}, {ProductKX655, "KX-655"}, {ProductKX615, "KX-615"}}) {
         Update update(product);
         const Bytes image = imageOf(0x200000 - 64);
         update.open().load(fileOf(name, image));
@@ -226,7 +232,7 @@ TEST(Chassis, IsTheSecondItemOfItsModules)
     };
     const Bytes image = imageOf(1000);
     for (const auto& [id, name, description] : chassis) {
-        Update update(0x84B, 1);
+        Update update(ProductKODA249, 1);
         update.card.block.set(12, id);
         EXPECT_STREQ(TFirmware_getDescription(update.open().item), description);
         EXPECT_EQ(TFirmware_getNotice(update.item), noticeNaming(name));
@@ -255,7 +261,7 @@ TEST(Chassis, GetsNoFileThatWasLoadedInAnotherOne)
 
 TEST(Chassis, IsAskedForItsVersionUntilItAnswers)
 {
-    Update update(0x848, 1);
+    Update update(ProductKODA161, 1);
     int failures = 2;
     update.card.answer(IOCTL_DEV_DBG_USB_IN, [&](const sim::Request& request) {
         return failures-- > 0 ? EIO : update.flash.serve(request);

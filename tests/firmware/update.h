@@ -119,6 +119,9 @@ struct Named {
 };
 
 // A device for each link, and one in a chassis.
-constexpr Named kEachLink[] = {{0x83D, "KX-634"}, {0x836, "RV-862"}, {0x854, "RV-302"}, {0x848, "KODA-161"}};
+constexpr Named kEachLink[] = {{ProductKX634, "KX-634"},
+                               {ProductRV862, "RV-862"},
+                               {ProductRV302, "RV-302"},
+                               {ProductKODA161, "KODA-161"}};
 
 #endif

@@ -21,7 +21,7 @@ protected:
     }
 
     sim::Kernel m_kernel;
-    sim::Card& m_card = m_kernel.plugIn(0x812);
+    sim::Card& m_card = m_kernel.plugIn(ProductKX679);
     void* m_device = nullptr;
 };
 

@@ -36,10 +36,10 @@ TEST_F(Events, EachSignalEndsOneWait)
 
 TEST_F(Events, OfOneNameAreOne)
 {
-    const HANDLE arrival = DeviceCreatePnpEvent(1, 0x836, 5);
+    const HANDLE arrival = DeviceCreatePnpEvent(1, ProductRV862, 5);
     EXPECT_EQ(SetEvent(create("Global\\dev_arrived_0x836_5")), 0);
     EXPECT_EQ(WaitForMultipleObjects(1, &arrival, 0, 0), WAIT_OBJECT_0);
-    EXPECT_EQ(DeviceCreatePnpEvent(2, 0x836, 5), nullptr);
+    EXPECT_EQ(DeviceCreatePnpEvent(2, ProductRV862, 5), nullptr);
 }
 
 } // namespace

@@ -22,7 +22,7 @@ protected:
     void close() { DeviceCloseKernDevice(m_size, m_device, m_block); }
 
     sim::Kernel m_kernel;
-    sim::Card& m_card = m_kernel.plugIn(0x812);
+    sim::Card& m_card = m_kernel.plugIn(ProductKX679);
     const uint32_t m_size = m_card.family.blockSize;
     DEVFD m_device = -1;
     void* m_block = nullptr;
@@ -33,7 +33,7 @@ TEST_F(KernelDevice, OpensInEveryMode)
     for (AccessMode mode : {ModeRead, ModeWrite, ModeWriteWithReset, ModeWriteShared}) {
         m_card.forgetRequests();
         ASSERT_EQ(open(mode, m_size), Success);
-        EXPECT_EQ(static_cast<const uint32_t*>(m_block)[1], 0x812u);
+        EXPECT_EQ(static_cast<const uint32_t*>(m_block)[1], ProductKX679);
 
         const auto shared = m_card.requests(IOCTL_DEV_MAKE_SHARED);
         ASSERT_EQ(shared.size(), mode == ModeWriteShared ? 1u : 0u);

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr uint32_t kFusable = 0x848; // a KODA module
-constexpr uint32_t kCard = 0x812;    // a KX-679
+constexpr uint32_t kFusable = ProductKODA161; // a KODA module
+constexpr uint32_t kCard = ProductKX679;
 
 class Fusion : public testing::Test {
 protected:

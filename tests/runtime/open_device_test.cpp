@@ -204,7 +204,7 @@ TEST(OpenDevices, AreSharedBetweenThreads)
 {
     constexpr int kRounds = 50;
     sim::Kernel kernel;
-    const int32_t number = kernel.plugIn(0x812).number;
+    const int32_t number = kernel.plugIn(ProductKX679).number;
     std::atomic<bool> done = false;
     std::thread unloader([&] {
         while (!done) {

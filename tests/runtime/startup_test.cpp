@@ -14,7 +14,7 @@ namespace {
 
 using testing::ElementsAre;
 
-constexpr uint32_t kCard = 0x812;         // a KX-679
+constexpr uint32_t kCard = ProductKX679;
 constexpr uint32_t kRemoteModule = 0x901; // behind an EtherCAT master
 
 class StartUp : public testing::Test {

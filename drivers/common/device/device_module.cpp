@@ -5,10 +5,6 @@
 
 namespace {
 
-// States that the runtime reports of a USB module
-constexpr int32_t kPresent = 0;
-constexpr int32_t kRemoved = 1;
-
 // The only device of a plug-in, or the one that the configuration database names.
 ErrorCode findDevice(std::initializer_list<DeviceSpec> devices, int32_t deviceNumber,
                      const DeviceSpec*& found)
@@ -208,19 +204,19 @@ ErrorCode DeviceModule::OnDeviceStateChanged(int32_t state)
     if (state == m_state) {
         return Success;
     }
-    if (state == kPresent && m_kernel.frozen()) {
+    if (state == kDevicePresent && m_kernel.frozen()) {
         if (ErrorCode result = comeBack()) {
             return result; // the next report tries again
         }
     }
     m_state = state;
-    if (state == kRemoved) {
+    if (state == kDeviceRemoved) {
         m_kernel.freeze();
         for (const PartSpec::Made& made : m_parts) {
             made.part->unplugged();
         }
     }
-    return state == kPresent || state == kRemoved ? Success : ErrorFuncNotSpted;
+    return state == kDevicePresent || state == kDeviceRemoved ? Success : ErrorFuncNotSpted;
 }
 
 ErrorCode DeviceModule::comeBack()
