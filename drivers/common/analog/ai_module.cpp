@@ -59,6 +59,9 @@ ErrorCode AiModule::ReadSamples(uint32_t start, uint32_t count, void* raw, doubl
         if (result != Success) {
             return result;
         }
+        if (m_kernel.claim().barsUse()) { // another opener's calibration has begun meanwhile
+            return ErrorFuncBusy;
+        }
     }
     return start >= m_spec.channels || count > present ? WarningParamOutOfRange : Success;
 }

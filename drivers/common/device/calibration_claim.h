@@ -1,8 +1,10 @@
 // What a calibration keeps from programs while it has switched the converters to its own sources and ranges.
-// The analog modules answer `ErrorFuncBusy` then. It is used with the device locked.
+// The analog modules answer `ErrorFuncBusy` then. A device has one claim, for all that have it open: who only
+// reads would take the calibration's source for the signal.
 #ifndef CALIBRATION_CLAIM_H
 #define CALIBRATION_CLAIM_H
 
+#include <atomic>
 #include <thread>
 
 class CalibrationClaim {
@@ -13,19 +15,21 @@ public:
         Everything,  // also samples and settings, which would spoil what a worker measures
     };
 
-    void set(Scope scope)
+    static CalibrationClaim& of(int32_t deviceNumber);
+
+    void set(Scope scope) // and admits nobody
     {
+        m_admitted = std::thread::id();
         m_scope = scope;
-        m_worker = {};
     }
-    void admitThisThread() { m_worker = std::this_thread::get_id(); }
+    void admitThisThread() { m_admitted = std::this_thread::get_id(); }
 
     bool barsClockedWork() const { return m_scope != Nothing; }
-    bool barsUse() const { return m_scope == Everything && std::this_thread::get_id() != m_worker; }
+    bool barsUse() const { return m_scope == Everything && std::this_thread::get_id() != m_admitted; }
 
 private:
-    Scope m_scope = Nothing;
-    std::thread::id m_worker;
+    std::atomic<Scope> m_scope = Nothing;
+    std::atomic<std::thread::id> m_admitted = {};
 };
 
 #endif

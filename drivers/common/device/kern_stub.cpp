@@ -19,6 +19,14 @@ bool isNamed(EventId id)
 
 } // namespace
 
+CalibrationClaim& CalibrationClaim::of(int32_t deviceNumber)
+{
+    static std::mutex lock;
+    static std::map<int32_t, CalibrationClaim> claims;
+    const std::lock_guard hold(lock);
+    return claims[deviceNumber];
+}
+
 DaqKernStub::~DaqKernStub()
 {
     for (const auto& [id, handle] : m_events) {
@@ -39,6 +47,7 @@ ErrorCode DaqKernStub::open(int32_t deviceNumber, AccessMode mode, uint32_t bloc
         return result;
     }
     m_number = deviceNumber;
+    m_claim = &CalibrationClaim::of(deviceNumber);
     m_mode = mode;
     m_block = static_cast<uint8_t*>(block);
     m_blockSize = blockSize;

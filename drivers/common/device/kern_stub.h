@@ -29,7 +29,7 @@ public:
 
     void lock() { m_lock.lock(); }
     void unlock() { m_lock.unlock(); }
-    CalibrationClaim& claim() { return m_claim; }
+    CalibrationClaim& claim() { return *m_claim; }
 
     int32_t number() const { return m_number; }
     AccessMode mode() const { return m_mode; }
@@ -92,7 +92,7 @@ private:
     bool replaceBlock(void* memory);
 
     std::recursive_mutex m_lock;
-    CalibrationClaim m_claim;
+    CalibrationClaim* m_claim = nullptr; // once it is open
     int32_t m_number = -1;
     AccessMode m_mode = ModeRead;
     DEVFD m_descriptor = -1;
