@@ -224,7 +224,7 @@ bool Kl258Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
     const CaliPlace& place = subject.place;
     if (!place.range) {
         borrow(kSource, kLevelItself + place.item);
-        return findCodes({{subject.trims[0], kBalanced, [this] { return compare(); }}}, codes);
+        return findCodes(subject, {{subject.trims[0], kBalanced, [this] { return compare(); }}}, codes);
     }
     const auto goal = [&](CaliKind kind) -> TrimGoal {
         const auto measure = [this, &place, kind] {
@@ -235,8 +235,9 @@ bool Kl258Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
     };
     set(kControl, 0);
     select(subject);
-    const bool found = tryTrim(subject.trims[0], kMiddleCode) && tryTrim(subject.trims[1], kMiddleCode) &&
-                       findCodes({goal(CaliKind::Offset), goal(CaliKind::Gain)}, codes);
+    const bool found = tryTrim(subject, subject.trims[0], kMiddleCode) &&
+                       tryTrim(subject, subject.trims[1], kMiddleCode) &&
+                       findCodes(subject, {goal(CaliKind::Offset), goal(CaliKind::Gain)}, codes);
     if (found) { // so that no output waits for the others at full scale
         giveBack();
     }

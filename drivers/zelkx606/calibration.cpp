@@ -25,7 +25,6 @@ constexpr uint32_t kGainSelectStep = 16;
 constexpr uint32_t kFirstChannelTrim = 0x10;
 constexpr uint32_t kVoltageRanges = 4;
 constexpr CodeLimits kCodes = {0, 0x3FFFF};
-constexpr uint32_t kLeastDistance = kCodes.high / 4; // of two references; they span half of the widest range
 
 constexpr TrimmedReference kSources[] = {
     {L"+10V", L"+9.99975 ~ +10.00025 V"},
@@ -98,23 +97,13 @@ ErrorCode Kx606Calibration::select(const CaliSubject& subject)
     return Success;
 }
 
-// The card gets both codes or none. One at the converter's end says nothing about the reference, and two that
-// lie close together show that the references have not reached the channel.
-bool Kx606Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
+void Kx606Calibration::feed(const CaliPlace& place, CaliKind point)
 {
-    const CaliPlace& place = subject.place;
     const bool fiveVolts = place.range->VrgType == V_Neg5To5;
     borrow(kCalibratedChannel, place.channel);
-    if (select(subject) != Success) {
-        return false;
+    if (point == CaliKind::Offset) {
+        route(fiveVolts ? Minus5Volts : Minus10Volts, kToChannel);
+    } else {
+        route(fiveVolts ? Plus5Volts : Plus10Volts, kToChannel);
     }
-    route(fiveVolts ? Minus5Volts : Minus10Volts, kToChannel);
-    const std::optional<uint32_t> low = measure(place.channel);
-    route(fiveVolts ? Plus5Volts : Plus10Volts, kToChannel);
-    const std::optional<uint32_t> high = measure(place.channel);
-    if (!low || !high || *low == kCodes.low || *high == kCodes.high || *high < *low + kLeastDistance) {
-        return false;
-    }
-    return tryTrim(subject.trims[0], *low) && tryTrim(subject.trims[1], *high) &&
-           readCodes(subject, codes) == Success;
 }

@@ -11,7 +11,7 @@ public:
 
 protected:
     ErrorCode select(const CaliSubject& subject) override;
-    bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
+    void feed(const CaliPlace& place, CaliKind point) override;
 };
 
 #endif

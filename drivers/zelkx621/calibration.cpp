@@ -1,5 +1,7 @@
 #include "drivers/zelkx621/calibration.h"
 
+#include <math.h>
+
 #include "drivers/common/calibration/cali_texts.h"
 #include "drivers/common/device/device_module.h"
 #include "drivers/zelkx621/analog_input.h"
@@ -39,19 +41,22 @@ uint32_t frontEndOf(const VRG_INFO& range, uint32_t step)
     return range.Gain << 3 | (step == CapacitiveOffset ? kCapacitivePath : kDirectPath);
 }
 
-uint32_t offsetCode(uint32_t mean)
+// No code makes up for a mean that is farther off than any error of the card: the source has not reached the
+// channel.
+std::optional<uint32_t> offsetCode(uint32_t mean)
 {
-    return (std::max(mean, kMidScale) - std::min(mean, kMidScale)) >> 4 & 0xFFFF;
+    const uint32_t code = (std::max(mean, kMidScale) - std::min(mean, kMidScale)) >> 4;
+    return code <= kWordCodes.high ? std::optional(code) : std::nullopt;
 }
 
 // The card can only raise its gain. The code's upper ten bits count steps of 1/8192.
-uint32_t gainCode(uint32_t mean, uint32_t target)
+std::optional<uint32_t> gainCode(uint32_t mean, uint32_t target)
 {
-    if (mean <= kMidScale || mean > target) {
-        return 0;
-    }
-    const double ratio = double(target - kMidScale) / (mean - kMidScale);
-    return uint32_t(uint64_t((ratio - 1) * 8192) % 1024) << 6;
+    constexpr double kMostSteps = 1024;
+    const double ratio = (double(target) - kMidScale) / (double(mean) - kMidScale);
+    const double steps = (ratio - 1) * 8192;
+    const bool isPlausible = mean > kMidScale && fabs(steps) < kMostSteps;
+    return isPlausible ? std::optional(uint32_t(std::max(steps, 0.0)) << 6) : std::nullopt;
 }
 
 // clang-format off
@@ -166,8 +171,9 @@ void Kx621Calibration::route(uint32_t source, uint32_t channels)
 ErrorCode Kx621Calibration::select(const CaliSubject& subject)
 {
     const CaliPlace& place = subject.place;
-    if (!subject.limits && place.item != GainStep) {
-        borrow(kFrontEnd.of(place.channel, 1), frontEndOf(std::end(kInputRanges)[-1], place.item));
+    if (!subject.limits && (place.range || place.item != GainStep)) {
+        const VRG_INFO& range = place.range ? *place.range : std::end(kInputRanges)[-1];
+        borrow(kFrontEnd.of(place.channel, 1), frontEndOf(range, place.item));
     }
     return Success;
 }
@@ -213,21 +219,24 @@ bool Kx621Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
         }
     }
     route(kZeroSource, 0);
-    return readTrim(subject.trims[0], codes.codes[0]) == Success;
+    return true;
 }
 
 // What is calibrated is measured without correction, and an offset without that of the gain, too. The gain
-// gets its code back then, in case the run ends before it has a new one.
+// gets its code back then.
 bool Kx621Calibration::calibrateRange(const CaliSubject& subject, uint32_t row, CaliCodes& codes)
 {
+    CaliSubject inRange = subject;
+    inRange.place.range = &kInputRanges[row];
     const uint32_t channel = subject.place.channel;
     const uint32_t step = subject.place.item;
+    const uint32_t gainTrim = 2 * channel + 1;
     const uint32_t settlingTime = step == CapacitiveOffset ? kCapacitiveSettling : kDirectSettling;
     const auto measure = [&] { return mean(kSamples, [&] { return get(kSample.of(channel, 4)); }); };
 
     route(step == GainStep ? row : kZeroSource, step == CapacitiveOffset ? 0 : 1u << channel);
-    borrow(kFrontEnd.of(channel, 1), frontEndOf(kInputRanges[row], step));
-    if ((step != GainStep && !tryTrim(2 * channel, 0)) || !tryTrim(2 * channel + 1, 0) ||
+    select(inRange);
+    if ((step != GainStep && !tryTrim(inRange, subject.trims[0], 0)) || !tryTrim(inRange, gainTrim, 0) ||
         !pause(settlingTime)) {
         return false;
     }
@@ -235,13 +244,14 @@ bool Kx621Calibration::calibrateRange(const CaliSubject& subject, uint32_t row, 
     if (!found) {
         return false;
     }
-    const uint32_t code = step == GainStep ? gainCode(*found, kGainTargets[row]) : offsetCode(*found);
-    if (writeTrim(subject.trims[0], code) != Success) {
+    const std::optional<uint32_t> code =
+        step == GainStep ? gainCode(*found, kGainTargets[row]) : offsetCode(*found);
+    if (!code || !setTrim(inRange, subject.trims[0], *code)) {
         return false;
     }
-    codes.codes[0] = code;
-    keepTrim(subject.trims[0]);
-    return takeBackTrials() && pause(settlingTime) && measure(); // samples that let the converter settle
+    codes.codes[0] = *code;
+    return (step == GainStep || takeBack(gainTrim)) && pause(settlingTime) &&
+           measure(); // samples that let the converter settle
 }
 
 // With the rate, the inputs load their own clock again.

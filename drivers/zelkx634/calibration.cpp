@@ -96,17 +96,22 @@ ErrorCode Kx634Calibration::store(CaliStorage command)
     return waitForPort();
 }
 
-// The reference of a range has the number of its gain code.
 ErrorCode Kx634Calibration::select(const CaliSubject& subject)
 {
     const CaliPlace& place = subject.place;
     if (place.range) {
         borrow(kGainSelect.of(place.channel, kCard.channelStep), place.range->Gain);
-        route(place.isGain() ? place.range->Gain : kZeroSource, 1u << place.channel);
+        feed(place, place.kind);
     } else {
         route(place.item, 0);
     }
     return Success;
+}
+
+// The reference of a range has the number of its gain code.
+void Kx634Calibration::feed(const CaliPlace& place, CaliKind point)
+{
+    route(point == CaliKind::Gain ? place.range->Gain : kZeroSource, 1u << place.channel);
 }
 
 ErrorCode Kx634Calibration::writeConverter(uint32_t converter, uint32_t address, uint32_t data)

@@ -47,16 +47,21 @@ Kx648Calibration::Kx648Calibration(DeviceModule& device)
 {
 }
 
-// The reference of a range has the number of its gain code.
 ErrorCode Kx648Calibration::select(const CaliSubject& subject)
 {
     const CaliPlace& place = subject.place;
     if (place.range) {
-        route(place.isGain() ? place.range->Gain : kZeroSource, kToConverter);
+        feed(place, place.kind);
     } else {
         route(place.item, 0);
     }
     return Success;
+}
+
+// The reference of a range has the number of its gain code.
+void Kx648Calibration::feed(const CaliPlace& place, CaliKind point)
+{
+    route(point == CaliKind::Gain ? place.range->Gain : kZeroSource, kToConverter);
 }
 
 ErrorCode Kx648Calibration::prepareRun(const CaliSection&)

@@ -221,23 +221,26 @@ void Kx655Calibration::run(const CaliSection& section)
 }
 
 // Both are searched again while the gain upsets the offset. The gain's subject runs all that time, so that a
-// program which follows the subjects in their order does not get ahead of the run.
+// program which follows the subjects in their order does not get ahead of the run. When either is not found
+// again, both get their former codes back.
 bool Kx655Calibration::calibrateGain(const CaliSubject& gain, const CaliSubject& offset, CaliCodes& codes)
 {
+    const CaliCodes before = shown(offset.id).value_or(CaliCodes());
+    bool offsetIsUpset = false;
     for (uint32_t round = 1; calibrate(gain, codes); round++) {
-        keepTrims();
         write({{Path, kInputSteps[BipolarOffset].path}});
-        if (round == kRounds || isWithin(kInputSteps[BipolarOffset].window)) {
+        if (round == kRounds || check(kInputSteps[BipolarOffset].window) == SearchEnd::Found) {
             return true;
         }
-        const CaliCodes before = shown(offset.id).value_or(CaliCodes());
+        offsetIsUpset = true;
         CaliCodes found;
         if (!calibrate(offset, found)) {
-            show(offset.id, CaliStateFailed, before);
-            return false;
+            break;
         }
-        keepTrims();
         show(offset.id, CaliStateSucceeded, found);
+    }
+    if (offsetIsUpset) {
+        show(offset.id, CaliStateFailed, before);
     }
     return false;
 }
@@ -249,7 +252,7 @@ bool Kx655Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
     }
     const auto& step = kInputSteps[subject.place.item];
     write({{Path, step.path}});
-    const bool found = sweep(subject, step.trim, step.window, codes);
+    const bool found = sweep(subject, step.trim, step.window, codes) == SearchEnd::Found;
     pause(1);
     return found;
 }

@@ -55,14 +55,34 @@ constexpr Measurement measurementOf(uint32_t trim)
     return kOfTrims[trim - AmplifierTrim];
 }
 
-bool withinTries(uint32_t tries, const std::function<bool()>& attempt)
-{
-    for (uint32_t tried = 0; tried < tries; tried++) {
-        if (attempt()) {
-            return true;
+// A search or a check, and how often it is tried until it succeeds
+struct Attempt {
+    uint32_t tries;
+    std::function<SearchEnd()> once;
+
+    // What is broken off is not tried again.
+    SearchEnd make() const
+    {
+        SearchEnd end = SearchEnd::NoCodeIsRight;
+        for (uint32_t tried = 0; tried < tries && end == SearchEnd::NoCodeIsRight; tried++) {
+            end = once();
         }
+        return end;
     }
-    return false;
+};
+
+// Some steps pass with one of them, if none is broken off.
+bool oneSucceeds(std::initializer_list<Attempt> attempts)
+{
+    bool found = false;
+    for (const Attempt& attempt : attempts) {
+        const SearchEnd end = attempt.make();
+        if (end == SearchEnd::BrokenOff) {
+            return false;
+        }
+        found = found || end == SearchEnd::Found;
+    }
+    return found;
 }
 
 } // namespace
@@ -162,14 +182,24 @@ bool Kx679Calibration::switchTo(uint32_t path)
 }
 
 // For the time in which the amplifier is measured
-bool Kx679Calibration::clearGains()
+bool Kx679Calibration::clearGains(const CaliSubject& subject)
 {
     for (uint32_t gain = UnipolarGainTrim; gain <= Gain1pt25Trim; gain++) {
-        if (!tryTrim(gain, 0) || !pause(kSettlingTime)) {
+        if (!tryTrim(subject, gain, 0)) {
             return false;
         }
+        rest(kSettlingTime);
     }
     return true;
+}
+
+bool Kx679Calibration::giveGainsBack()
+{
+    bool given = true;
+    for (uint32_t gain = UnipolarGainTrim; gain <= Gain1pt25Trim; gain++) {
+        given = given && takeBack(gain);
+    }
+    return given;
 }
 
 // Of what 0 V reads as at the amplifier's gains
@@ -203,7 +233,7 @@ ErrorCode Kx679Calibration::prepareInputs(const CaliSubject& subject)
     } else if (trim != AmplifierTrim) {
         write({{FirstInputGain, measurementOf(trim).gain}});
     }
-    if (trim == AmplifierTrim && !clearGains()) {
+    if (trim == AmplifierTrim && !clearGains(subject)) {
         return ErrorFuncBusy;
     }
     startInputs();
@@ -232,7 +262,7 @@ ErrorCode Kx679Calibration::prepareRun(const CaliSection& started)
     if (started.id == kInputRun) {
         haltInputs(pathOf(Ground, Bipolar5));
         startInputs();
-        pause(1);
+        rest(1);
     }
     return Success;
 }
@@ -248,54 +278,71 @@ bool Kx679Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
 
 bool Kx679Calibration::calibrateInputStep(const CaliSubject& subject, CaliCodes& codes)
 {
-    switch (subject.trims[0]) {
-    case AmplifierTrim:
+    switch (subject.place.item) {
+    case AmplifierStep:
         return calibrateAmplifier(subject, codes);
-    case UnipolarGainTrim:
+    case UnipolarStep:
         return calibrateUnipolar(subject, codes);
-    case BipolarGainTrim:
+    case BipolarStep:
         return calibrateBipolar(subject, codes);
+    case OutputStep:
+        return calibrateOutputAsSource(subject, codes);
     default:
-        return subject.place.range ? calibrateOutputAsSource(subject, codes)
-                                   : calibrateNarrowGain(subject, codes);
+        return calibrateNarrowGain(subject, codes);
     }
 }
 
+// Where the inputs see no ground, the spread is small with any code.
 bool Kx679Calibration::calibrateAmplifier(const CaliSubject& subject, CaliCodes& codes)
 {
-    const auto tryCode = [&] {
-        return tryTrim(AmplifierTrim, codes.codes[0]) && pause(kSettlingTime) ? amplifierSpread()
-                                                                              : std::nullopt;
+    const auto spreadWith = [&](uint32_t code) {
+        return tryTrim(subject, AmplifierTrim, code) && pause(kSettlingTime) ? amplifierSpread()
+                                                                             : std::nullopt;
     };
     const auto isSmall = [](double spread) { return spread < kLargestSpread; };
-    if (!clearGains() || !sweep(subject, kInputSweeps, codes, tryCode, isSmall)) {
+    const auto tryCode = [&] { return spreadWith(codes.codes[0]); };
+    if (!clearGains(subject) ||
+        sweep(subject, AmplifierTrim, kInputSweeps, codes, tryCode, isSmall) != SearchEnd::Found) {
         return false;
     }
-    keepTrim(AmplifierTrim);
-    return takeBackTrials();
+    const std::optional<double> elsewhere = spreadWith(codes.codes[0] ^ kMiddleCode);
+    return elsewhere && !isSmall(*elsewhere) && tryTrim(subject, AmplifierTrim, codes.codes[0]) &&
+           giveGainsBack();
+}
+
+SearchEnd Kx679Calibration::sweepAt(uint32_t path, const CaliSubject& subject, uint32_t trim,
+                                    CaliWindow window, CaliCodes& codes)
+{
+    return switchTo(path) ? sweep(subject, trim, window, codes) : SearchEnd::BrokenOff;
+}
+
+SearchEnd Kx679Calibration::checkAt(uint32_t path, CaliWindow window)
+{
+    return switchTo(path) ? check(window) : SearchEnd::BrokenOff;
 }
 
 bool Kx679Calibration::calibrateUnipolar(const CaliSubject& subject, CaliCodes& codes)
 {
     const uint32_t zero = measurementOf(UnipolarOffsetTrim).path;
-    return withinTries(2, [&] {
-        return switchTo(zero) && sweep(subject, UnipolarOffsetTrim, kAtZero, codes) &&
-               switchTo(measurementOf(UnipolarGainTrim).path) &&
-               sweep(subject, UnipolarGainTrim, kAtFullScale, codes) && switchTo(zero) && isWithin(kAtZero);
-    });
+    const uint32_t top = measurementOf(UnipolarGainTrim).path;
+    const auto attempt = [&] {
+        SearchEnd end = sweepAt(zero, subject, UnipolarOffsetTrim, kAtZero, codes);
+        if (end == SearchEnd::Found) {
+            end = sweepAt(top, subject, UnipolarGainTrim, kAtFullScale, codes);
+        }
+        return end == SearchEnd::Found ? checkAt(zero, kAtZero) : end;
+    };
+    return oneSucceeds({{2, attempt}});
 }
 
-// Here and for the outputs, one search or check that succeeds is enough.
 bool Kx679Calibration::calibrateBipolar(const CaliSubject& subject, CaliCodes& codes)
 {
     const uint32_t zero = measurementOf(BipolarOffsetTrim).path;
     const uint32_t top = measurementOf(BipolarGainTrim).path;
-    const bool offset = withinTries(
-        3, [&] { return switchTo(zero) && sweep(subject, BipolarOffsetTrim, kAtBipolarZero, codes); });
-    const bool gain = withinTries(
-        3, [&] { return switchTo(top) && sweep(subject, BipolarGainTrim, kAtBipolarFullScale, codes); });
-    const bool checked = withinTries(3, [&] { return switchTo(zero) && isWithin(kStillAtBipolarZero); });
-    return offset || gain || checked;
+    const auto offset = [&] { return sweepAt(zero, subject, BipolarOffsetTrim, kAtBipolarZero, codes); };
+    const auto gain = [&] { return sweepAt(top, subject, BipolarGainTrim, kAtBipolarFullScale, codes); };
+    const auto still = [&] { return checkAt(zero, kStillAtBipolarZero); };
+    return oneSucceeds({{3, offset}, {3, gain}, {3, still}});
 }
 
 // The inputs measure the positive half of the output's range.
@@ -312,12 +359,14 @@ bool Kx679Calibration::calibrateOutputAsSource(const CaliSubject& subject, CaliC
     write({{OutputEnable, 1},
            {OutputRanges, rangeCodeOf(range) << 8 * channel},
            {Path, pathOf(channel == 0 ? Output0 : Output1, range.RangeHigh == 10 ? Unipolar10 : Unipolar5)}});
-    const bool offset =
-        withinTries(2, [&] { return drive(zero) && sweep(subject, gainTrim - 1, kAtZero, codes); });
-    const bool gain =
-        withinTries(3, [&] { return drive(fullScale()) && sweep(subject, gainTrim, kAtFullScale, codes); });
-    const bool checked = withinTries(3, [&] { return drive(zero) && isWithin(kAtZero); });
-    return offset || gain || checked;
+    const auto offset = [&] {
+        return drive(zero) ? sweep(subject, gainTrim - 1, kAtZero, codes) : SearchEnd::BrokenOff;
+    };
+    const auto gain = [&] {
+        return drive(fullScale()) ? sweep(subject, gainTrim, kAtFullScale, codes) : SearchEnd::BrokenOff;
+    };
+    const auto still = [&] { return drive(zero) ? check(kAtZero) : SearchEnd::BrokenOff; };
+    return oneSucceeds({{2, offset}, {3, gain}, {3, still}});
 }
 
 bool Kx679Calibration::calibrateNarrowGain(const CaliSubject& subject, CaliCodes& codes)
@@ -325,6 +374,8 @@ bool Kx679Calibration::calibrateNarrowGain(const CaliSubject& subject, CaliCodes
     const uint32_t trim = subject.trims[0];
     write({{OutputEnable, 1}});
     driveForGain(trim);
-    return withinTries(
-        2, [&] { return switchTo(measurementOf(trim).path) && sweep(subject, trim, kAtFullScale, codes); });
+    const auto attempt = [&] {
+        return sweepAt(measurementOf(trim).path, subject, trim, kAtFullScale, codes);
+    };
+    return oneSucceeds({{2, attempt}});
 }

@@ -19,6 +19,8 @@ public:
         Gain2pt5Trim,
         Gain1pt25Trim,
     };
+    // Of the inputs' run; the item of a subject's place
+    enum Step : uint32_t { AmplifierStep, UnipolarStep, BipolarStep, OutputStep, NarrowGainStep };
     static constexpr uint32_t kInputRun = 0x201;
     static constexpr uint32_t kExternalSource = 0x202;
 
@@ -45,9 +47,13 @@ private:
     void startInputs();
     void driveForGain(uint32_t trim);
     bool switchTo(uint32_t path);
-    bool clearGains();
+    bool clearGains(const CaliSubject& subject);
+    bool giveGainsBack();
     std::optional<double> amplifierSpread();
 
+    SearchEnd sweepAt(uint32_t path, const CaliSubject& subject, uint32_t trim, CaliWindow window,
+                      CaliCodes& codes);
+    SearchEnd checkAt(uint32_t path, CaliWindow window);
     bool calibrateInputStep(const CaliSubject& subject, CaliCodes& codes);
     bool calibrateAmplifier(const CaliSubject& subject, CaliCodes& codes);
     bool calibrateUnipolar(const CaliSubject& subject, CaliCodes& codes);

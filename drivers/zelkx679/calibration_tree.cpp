@@ -4,6 +4,7 @@
 namespace {
 
 using enum Kx679Calibration::Trim;
+using enum Kx679Calibration::Step;
 using Paced = FirstGenerationCalibration;
 
 constexpr const VRG_INFO* kBipolar10 = &kCalibratedOutputRanges[0];
@@ -16,22 +17,22 @@ constexpr const VRG_INFO* kUnipolar5 = &kCalibratedOutputRanges[3];
 constexpr struct {
     const wchar_t* description;
     uint32_t trim;
-    CaliPlace output = {};
+    CaliPlace place;
 } kAutomaticSteps[] = {
-    {L"PGA of A/D",                  AmplifierTrim},
-    {L"Unipolar offset of A/D(10V)", UnipolarGainTrim},
-    {L"Bipolar offset of A/D(10V)",  BipolarGainTrim},
-    {L"CH0 Unipolar of D/A(10V)",    10, {0, kUnipolar10}},
-    {L"CH0 Bipolar of D/A(10V)",     10, {0, kBipolar10}},
-    {L"CH1 Unipolar of D/A(10V)",    12, {1, kUnipolar10}},
-    {L"CH1 Bipolar of D/A(10V)",     12, {1, kBipolar10}},
-    {L"The Gain of A/D(5V)",         Gain5Trim},
-    {L"CH0 Unipolar of D/A(5V)",     10, {0, kUnipolar5}},
-    {L"CH0 Bipolar of D/A(5V)",      10, {0, kBipolar5}},
-    {L"CH1 Unipolar of D/A(5V)",     12, {1, kUnipolar5}},
-    {L"CH1 Bipolar of D/A(5V)",      12, {1, kBipolar5}},
-    {L"The Gain of A/D(2.5V)",       Gain2pt5Trim},
-    {L"The Gain of A/D(1.25V)",      Gain1pt25Trim},
+    {L"PGA of A/D",                  AmplifierTrim,    {.item = AmplifierStep}},
+    {L"Unipolar offset of A/D(10V)", UnipolarGainTrim, {.item = UnipolarStep}},
+    {L"Bipolar offset of A/D(10V)",  BipolarGainTrim,  {.item = BipolarStep}},
+    {L"CH0 Unipolar of D/A(10V)",    10,               {0, kUnipolar10, {}, OutputStep}},
+    {L"CH0 Bipolar of D/A(10V)",     10,               {0, kBipolar10, {}, OutputStep}},
+    {L"CH1 Unipolar of D/A(10V)",    12,               {1, kUnipolar10, {}, OutputStep}},
+    {L"CH1 Bipolar of D/A(10V)",     12,               {1, kBipolar10, {}, OutputStep}},
+    {L"The Gain of A/D(5V)",         Gain5Trim,        {.item = NarrowGainStep}},
+    {L"CH0 Unipolar of D/A(5V)",     10,               {0, kUnipolar5, {}, OutputStep}},
+    {L"CH0 Bipolar of D/A(5V)",      10,               {0, kBipolar5, {}, OutputStep}},
+    {L"CH1 Unipolar of D/A(5V)",     12,               {1, kUnipolar5, {}, OutputStep}},
+    {L"CH1 Bipolar of D/A(5V)",      12,               {1, kBipolar5, {}, OutputStep}},
+    {L"The Gain of A/D(2.5V)",       Gain2pt5Trim,     {.item = NarrowGainStep}},
+    {L"The Gain of A/D(1.25V)",      Gain1pt25Trim,    {.item = NarrowGainStep}},
 };
 
 constexpr struct {
@@ -84,7 +85,7 @@ std::vector<CaliSection> automaticInputs()
     CaliSection run = {Kx679Calibration::kInputRun, kInputsBatch, L"Auto Calibration Procedure",
                        texts::kStartOrStop};
     for (const auto& step : kAutomaticSteps) {
-        run.addNumbered(Paced::subject(step.description, step.trim, step.output));
+        run.addNumbered(Paced::subject(step.description, step.trim, step.place));
     }
     return {source, run};
 }

@@ -29,6 +29,8 @@ constexpr uint32_t kChannelSection = 0x201;
 constexpr uint32_t kSettlingTime = 1000; // of the comparator at another input
 constexpr uint32_t kBetweenSubjects = 10;
 
+constexpr uint32_t kFarOff = 64; // codes of an output
+
 // Offset, then gain
 // clang-format off
 constexpr struct {
@@ -157,28 +159,29 @@ ErrorCode Kx693Calibration::writeTrim(uint32_t number, uint32_t code)
     return Success;
 }
 
-// The card wants each code twice, with a read in between.
-ErrorCode Kx693Calibration::writeTwice(uint32_t number, uint32_t code, uint32_t readBetween, uint32_t pauses)
+// The card wants each code twice, with this in between.
+ErrorCode Kx693Calibration::readBetweenWrites(uint32_t number, uint32_t pauses)
 {
-    if (ErrorCode result = writeTrim(number, code)) {
-        return result;
-    }
-    pause(pauses);
     uint32_t answer = 0;
-    if (ErrorCode result = readTrim(readBetween, answer)) {
-        return result;
-    }
-    pause(pauses);
-    return writeTrim(number, code);
+    rest(pauses);
+    const ErrorCode result = readTrim(number, answer);
+    rest(pauses);
+    return result;
 }
 
 ErrorCode Kx693Calibration::adjust(const CaliSubject&, CaliCodes& codes)
 {
     constexpr uint32_t kPauses = 100;
-    if (ErrorCode result = writeTwice(kReferenceTrim, codes.codes[0], kReferenceTrim, kPauses)) {
+    if (ErrorCode result = writeTrim(kReferenceTrim, codes.codes[0])) {
         return result;
     }
-    pause(kPauses);
+    if (ErrorCode result = readBetweenWrites(kReferenceTrim, kPauses)) {
+        return result;
+    }
+    if (ErrorCode result = writeTrim(kReferenceTrim, codes.codes[0])) {
+        return result;
+    }
+    rest(kPauses);
     uint32_t readBack = 0;
     const ErrorCode result = readTrim(kReferenceTrim, readBack);
     codes.value = readBack;
@@ -191,13 +194,14 @@ bool Kx693Calibration::compareWith(uint32_t input)
     return pause(kSettlingTime);
 }
 
-// After that, all outputs go into their voltage range.
+// A comparator at its end sees no target. After that, all outputs go into their voltage range.
 bool Kx693Calibration::measureTargets()
 {
     for (size_t kind = 0; kind < std::size(kPoints); kind++) {
         const std::optional<double> target =
             compareWith(kPoints[kind].targetInput) ? meanOfComparator(kComparisons) : std::nullopt;
-        if (!target || writeTrim(kPoints[kind].targetTrim, uint32_t(*target)) != Success) {
+        if (!target || *target <= 0 || *target >= kByteCodes.high ||
+            writeTrim(kPoints[kind].targetTrim, uint32_t(*target)) != Success) {
             return false;
         }
         m_targets[kind] = *target;
@@ -216,8 +220,10 @@ bool Kx693Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
     }
     const uint32_t kind = uint32_t(subject.place.kind);
     const auto& point = kPoints[kind];
+    const CaliWindow target = CaliWindow::around(m_targets[kind], 1);
     const RegisterField output = kOutputCode.of(subject.place.channel, kChannelStep);
-    uint32_t code = point.firstCode;
+    uint32_t& code = codes.codes[0];
+    code = point.firstCode;
     const auto compare = [&] {
         if (code != get(output)) {
             pause(point.afterMove);
@@ -226,11 +232,17 @@ bool Kx693Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
         return meanOfComparator(kComparisons);
     };
     borrow(output, code);
-    const bool found =
-        compareWith(point.firstInput + subject.place.channel) &&
-        search(code, kWordCodes, point.moves, CaliWindow::around(m_targets[kind], 1), compare) &&
-        writeTwice(trim, code, kind, point.betweenWrites) == Success;
-    return readTrim(trim, codes.codes[0]) == Success && found;
+    if (!compareWith(point.firstInput + subject.place.channel) ||
+        search(code, kWordCodes, point.moves, target, compare) != SearchEnd::Found) {
+        return false;
+    }
+    const uint32_t found = code;
+    code -= kFarOff; // where nothing is equal, if the comparator sees the output at all
+    const std::optional<double> elsewhere = compare();
+    code = found;
+    return elsewhere && (*elsewhere < target.low || *elsewhere > target.high) &&
+           tryTrim(subject, trim, code) && readBetweenWrites(kind, point.betweenWrites) == Success &&
+           setTrim(subject, trim, code);
 }
 
 // The outputs get their codes and ranges back, and with the ranges their maps get the new calibration.

@@ -20,7 +20,7 @@ protected:
 
 private:
     ErrorCode ask(uint32_t command, uint32_t& answer);
-    ErrorCode writeTwice(uint32_t number, uint32_t code, uint32_t readBetween, uint32_t pauses);
+    ErrorCode readBetweenWrites(uint32_t number, uint32_t pauses);
     bool compareWith(uint32_t input);
     bool measureTargets();
 

@@ -11,6 +11,7 @@ constexpr RegisterField kChannelMask = {0x42, 1};
 constexpr uint32_t kFirstZeroSource = 4; // one for each gain code
 constexpr uint32_t kFirstReferenceTrim = 0x10;
 constexpr CodeLimits kCodes = {0, 0x3FFF};
+constexpr uint32_t kSettlingTime = 100; // milliseconds
 
 // In the control word of a channel
 constexpr RegisterField kGainSelect = {0x150, 4, 0x30};
@@ -30,7 +31,7 @@ constexpr TwoPointSpec card(uint32_t channels)
         .routing = kChannelMask,
         .sample = {0x154, 4, 0xFFFC0000},
         .channelStep = kChannelStep,
-        .settlingTime = 100,
+        .settlingTime = kSettlingTime,
         .readsPerSample = 20,
         .sharedCodes = 0x68,
         .pairs = channels,
@@ -111,20 +112,21 @@ ErrorCode Nm527Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
     return routed ? TwoPointModule::adjust(subject, codes) : ErrorFuncNotInited;
 }
 
-// The reference of a range has the number of its gain code. The value shown is what the channel reads.
+// The reference of a range has the number of its gain code.
+void Nm527Calibration::feed(const CaliPlace& place, CaliKind point)
+{
+    route(place.range->Gain + (point == CaliKind::Gain ? 0 : kFirstZeroSource), 1u << place.channel);
+}
+
+// The value shown is what the channel reads.
 bool Nm527Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
 {
-    const CaliPlace& place = subject.place;
-    if (select(subject) != Success) {
+    if (!TwoPointModule::calibrate(subject, codes)) {
         return false;
     }
-    route(place.range->Gain + (place.isGain() ? 0 : kFirstZeroSource), 1u << place.channel);
-    const std::optional<uint32_t> code = measure(place.channel);
-    if (!code || writeTrim(subject.trims[0], *code) != Success) {
-        return false;
-    }
-    codes.codes[0] = *code;
-    m_inputs->ReadSamples(place.channel, 1, nullptr, &codes.value);
+    feed(subject.place, subject.place.kind);
+    rest(kSettlingTime);
+    m_inputs->ReadSamples(subject.place.channel, 1, nullptr, &codes.value);
     return true;
 }
 

@@ -165,25 +165,21 @@ bool Rv302Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
     if (m_controller.write(Converters, {.request = WriteRegister, .address = Acquisition}) != Success) {
         return false;
     }
-    CaliCodes found = codes;
-    const bool succeeded = subject.trims[0] == Amplifier ? calibrateAmplifier(found.codes[0])
-                                                         : calibrateConverter(subject, found);
-    if (succeeded) {
-        codes = found;
-    }
-    return succeeded;
+    return subject.trims[0] == Amplifier ? calibrateAmplifier(subject, codes.codes[0])
+                                         : calibrateConverter(subject, codes);
 }
 
 // The amplifier has no offset of its own where 0 V reads the same at its highest gain as in the widest of its
 // ranges. The sweep ends when it has passed that place, and takes the nearer of the two codes beside it.
-bool Rv302Calibration::calibrateAmplifier(uint32_t& code)
+bool Rv302Calibration::calibrateAmplifier(const CaliSubject& subject, uint32_t& code)
 {
     if (!feed(V_Neg5To5, 1u << (m_spec.bits - 1))) {
         return false;
     }
     std::optional<double> before;
     for (code = kByteCodes.low; code <= kByteCodes.high; code++) {
-        const std::optional<double> plain = tryTrim(Amplifier, code) ? measure(V_Neg5To5) : std::nullopt;
+        const std::optional<double> plain =
+            tryTrim(subject, Amplifier, code) ? measure(V_Neg5To5) : std::nullopt;
         const std::optional<double> amplified = plain ? measure(mV_Neg625To625) : std::nullopt;
         if (!amplified) {
             return false;
@@ -191,7 +187,7 @@ bool Rv302Calibration::calibrateAmplifier(uint32_t& code)
         const double offset = *amplified - *plain;
         if (before && *before * offset <= 0) {
             code -= fabs(*before) < fabs(offset);
-            return tryTrim(Amplifier, code);
+            return tryTrim(subject, Amplifier, code);
         }
         before = offset;
     }
@@ -203,15 +199,16 @@ bool Rv302Calibration::calibrateConverter(const CaliSubject& subject, CaliCodes&
 {
     const size_t offsets = subject.trims.size() - 1;
     const auto trimOffsets = [&] {
-        return trimAt(BipolarOffset, codes.codes[0]) &&
-               (!m_spec.unipolarInputs || trimAt(UnipolarOffset, codes.codes[1]));
+        return trimAt(subject, BipolarOffset, codes.codes[0]) &&
+               (!m_spec.unipolarInputs || trimAt(subject, UnipolarOffset, codes.codes[1]));
     };
     codes.codes.fill(kMiddleCode);
-    if (!std::ranges::all_of(subject.trims, [this](uint32_t trim) { return tryTrim(trim, kMiddleCode); })) {
+    if (!std::ranges::all_of(subject.trims,
+                             [&](uint32_t trim) { return tryTrim(subject, trim, kMiddleCode); })) {
         return false;
     }
     for (uint32_t round = 0; round < kRounds; round++) {
-        if (!trimOffsets() || !trimAt(InputGain, codes.codes[offsets])) {
+        if (!trimOffsets() || !trimAt(subject, InputGain, codes.codes[offsets])) {
             return false;
         }
         const auto before = codes.codes;
@@ -226,19 +223,19 @@ bool Rv302Calibration::calibrateConverter(const CaliSubject& subject, CaliCodes&
 }
 
 // Until the input reads the code that the output has. Readings fall as the gain's code rises.
-bool Rv302Calibration::trimAt(uint32_t trim, uint32_t& code)
+bool Rv302Calibration::trimAt(const CaliSubject& subject, uint32_t trim, uint32_t& code)
 {
     const ValueRange range = trim == UnipolarOffset ? V_0To5 : V_Neg5To5;
     const uint32_t level = m_spec.levels[trim == InputGain];
     const auto excess = [&]() -> std::optional<double> {
-        const std::optional<double> reading = tryTrim(trim, code) ? measure() : std::nullopt;
+        const std::optional<double> reading = tryTrim(subject, trim, code) ? measure() : std::nullopt;
         if (!reading) {
             return std::nullopt;
         }
         return trim == InputGain ? level - *reading : *reading - level;
     };
     return feed(range, level) && setInputRanges(range) == Success &&
-           search(code, kByteCodes, kMoves, CaliWindow::around(0, kTolerance), excess);
+           search(code, kByteCodes, kMoves, CaliWindow::around(0, kTolerance), excess) == SearchEnd::Found;
 }
 
 bool Rv302Calibration::feed(ValueRange range, uint32_t code)

@@ -75,9 +75,9 @@ private:
     ErrorCode startOutput(const CaliSubject& subject, CaliCodes& codes);
     bool isSetUpFor(const CaliPlace& place) const;
 
-    bool calibrateAmplifier(uint32_t& code);
+    bool calibrateAmplifier(const CaliSubject& subject, uint32_t& code);
     bool calibrateConverter(const CaliSubject& subject, CaliCodes& codes);
-    bool trimAt(uint32_t trim, uint32_t& code);
+    bool trimAt(const CaliSubject& subject, uint32_t trim, uint32_t& code);
     bool feed(ValueRange range, uint32_t code);
     std::optional<double> measure(ValueRange range);
     std::optional<double> measure();

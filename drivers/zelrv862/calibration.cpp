@@ -100,7 +100,7 @@ ErrorCode Rv862Calibration::store(CaliStorage command)
 {
     const ErrorCode result = CaliModule::store(command);
     if (result == Success) {
-        pause(kStorageTime);
+        rest(kStorageTime);
     }
     return result;
 }
@@ -204,21 +204,10 @@ ErrorCode Rv862Calibration::prepareRun(const CaliSection& section)
     return result == Success ? Success : ErrorDeviceCommunicationFailed;
 }
 
-// A subject goes on showing what it has shown, until it has new codes.
-void Rv862Calibration::run(const CaliSection& section)
+bool Rv862Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
 {
-    for (const CaliSubject& subject : section.subjects) {
-        const CaliCodes before = shown(subject.id).value_or(CaliCodes{.count = subject.codeCount()});
-        const auto step = [&](CaliCodes& codes) {
-            show(subject.id, CaliStateRunning, before);
-            codes.value = before.value;
-            return section.id == Inputs ? calibrateInput(subject, codes.codes[0], codes.codes[1])
+    return sectionOf(subject) == Inputs ? calibrateInput(subject, codes.codes[0], codes.codes[1])
                                         : calibrateOutput(subject, codes.codes[0], codes.codes[1]);
-        };
-        if (!runStep(subject, step)) {
-            return;
-        }
-    }
 }
 
 // The codes are found in the converter's registers, and the module gets them when both are right.
@@ -246,7 +235,7 @@ bool Rv862Calibration::calibrateInput(const CaliSubject& subject, uint32_t& offs
     const bool found = select(subject) == Success && setOffset(unsignedOffset) && setGain(gain) &&
                        alternate(offsetPhase, unsignedOffset, gainPhase, gain);
     offset = unsignedOffset ^ kMidScale;
-    return found && tryTrim(subject.trims[0], offset) && tryTrim(subject.trims[1], gain);
+    return found && setTrim(subject, subject.trims[0], offset) && setTrim(subject, subject.trims[1], gain);
 }
 
 bool Rv862Calibration::calibrateOutput(const CaliSubject& subject, uint32_t& offset, uint32_t& gain)
@@ -257,7 +246,8 @@ bool Rv862Calibration::calibrateOutput(const CaliSubject& subject, uint32_t& off
             [this, channel, level] { return settle(outputCode(channel, level)); },
             {.window = window,
              .retries = kOutputRetries,
-             .apply = [this, trim](uint32_t code) { return tryTrim(trim, code) && pause(kSettlingTime); },
+             .apply = [this, &subject,
+                       trim](uint32_t code) { return tryTrim(subject, trim, code) && pause(kSettlingTime); },
              .measure = [this] { return measure(kMeasuringInput); }},
         };
     };
@@ -265,8 +255,8 @@ bool Rv862Calibration::calibrateOutput(const CaliSubject& subject, uint32_t& off
 
     offset = kMidScale;
     gain = kMidScale;
-    return select(subject) == Success && tryTrim(subject.trims[0], offset) &&
-           tryTrim(subject.trims[1], gain) &&
+    return select(subject) == Success && tryTrim(subject, subject.trims[0], offset) &&
+           tryTrim(subject, subject.trims[1], gain) &&
            settle(source(FirstOutput + channel, 1u << kMeasuringInput, 1u << channel)) &&
            alternate(phase(kMidScale, subject.trims[0], targets.offset), offset,
                      phase(kHighOutput, subject.trims[1], targets.gain), gain);

@@ -20,9 +20,8 @@ protected:
     ErrorCode startAdjustment(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode adjust(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode prepareRun(const CaliSection& section) override;
+    bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode cleanUp(CaliWork ended) override;
-
-    void run(const CaliSection& section) override;
 
 private:
     // The offset or the gain of a subject, as a run finds it.

@@ -111,5 +111,6 @@ CaliTree Rv862Calibration::tree()
         .goldBackup = true,
         .clockedStates = {kClockedInputs.state.state, kClockedOutputs.state.state},
         .sectionCodes = 2,
+        .runsShowOldCodes = true,
     };
 }

@@ -35,6 +35,19 @@ void Calibration::hang(bool hangs)
     m_hangs = hangs;
 }
 
+void Calibration::ignoreCodes()
+{
+    MachineLock lock;
+    m_ignoresCodes = true;
+}
+
+void Calibration::setCode(Trim trim, uint32_t code)
+{
+    if (!m_ignoresCodes) {
+        m_working[trim] = code;
+    }
+}
+
 Calibration::Trims Calibration::changedTrims() const
 {
     MachineLock lock;

@@ -35,6 +35,8 @@ public:
     void setErrors(const Errors& errors);
     // The device stays busy and takes no command.
     void hang(bool hangs = true);
+    // It takes codes for its trims as if all were well, but keeps the old ones.
+    void ignoreCodes();
 
     // A device keeps some trims once for each range: in banks.
     struct Trim {
@@ -63,7 +65,7 @@ protected:
     virtual uint32_t factoryCode(Trim trim) const = 0;
     uint32_t code(Trim trim) const;
     double turn(Trim trim) const { return double(code(trim)) - factoryCode(trim); } // from its factory code
-    void setCode(Trim trim, uint32_t code) { m_working[trim] = code; }
+    void setCode(Trim trim, uint32_t code);
     // 0x70 loads, 0x71 saves, 0x72 and 0x73 do so with the gold backup. False for any other number.
     bool runStorageCommand(uint32_t command);
 
@@ -78,6 +80,7 @@ protected:
 
 private:
     bool m_hasErrors = false;
+    bool m_ignoresCodes = false;
     double m_noise = 0;
 };
 

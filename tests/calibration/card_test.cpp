@@ -324,8 +324,10 @@ TEST(Runs, KeepProgramsOffTheConverters)
     OpenCalibration open(ProductKL236);
     DaqAiModule& inputs = *open.m_device->module<DaqAiModule>();
     DaqAoModule& outputs = *open.m_device->module<DaqAoModule>();
+    const OpenDevice reader(open.m_card, ModeRead); // would take the calibration's source for the signal
     const auto expectAnswers = [&](ErrorCode answer) {
         double volts = 1;
+        EXPECT_EQ(reader.module<DaqAiModule>()->ReadSamples(0, 1, nullptr, &volts), answer);
         uint32_t count = 1024;
         void* ring = nullptr;
         EXPECT_EQ(inputs.ReadSamples(0, 1, nullptr, &volts), answer);
@@ -402,11 +404,12 @@ TEST(Runs, FailAndLeaveTheTrimsWhenNoCodeIsRight)
         OpenCalibration open(product);
         SCOPED_TRACE(open.m_card.product.name);
         const Ids subjects = open.subjects(section);
+        const Ids former = open.shown(subjects[0]).codes;
         open.m_hardware.setErrors(errors);
         ASSERT_EQ(open.startRun(section), Success);
         const Shown failed = open.result(subjects[0]);
         EXPECT_EQ(failed.state, CaliStateFailed);
-        EXPECT_THAT(failed.codes, testing::Each(testing::AnyOf(0, 128))) << "not one that was only tried";
+        EXPECT_EQ(failed.codes, former) << "not one that was only tried";
         EXPECT_EQ(open.shown(subjects.back()).state, CaliStateIdle);
         EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
         EXPECT_TRUE(open.m_hardware.atRest());

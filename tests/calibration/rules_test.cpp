@@ -359,8 +359,13 @@ TEST(Calibration, IsFreeAgainWhateverFails)
             module.section_BatchTerminate(sections.back());
         }
         fault.disarm();
-        EXPECT_TRUE(card.module<sim::Calibration>()->atRest()) << fault.description();
+        const sim::Calibration& hardware = *card.module<sim::Calibration>();
+        EXPECT_TRUE(hardware.atRest()) << fault.description();
+        EXPECT_EQ(module.solution_AdjCodesSave(1), Success) << fault.description();
         EXPECT_EQ(module.solution_AdjCodesLoad(1), Success) << fault.description();
+        if (!waitsForSignal(card)) { // then the end of its run makes a code
+            EXPECT_THAT(hardware.changedTrims(), IsEmpty()) << fault.description();
+        }
     });
 }
 

@@ -309,7 +309,7 @@ TEST(Rv302Calibration, FailsWithoutItsWireAndKeepsTheCodes)
 {
     UsbModule open(ProductRV318);
     ASSERT_EQ(open.startRun(0x202), Success);
-    EXPECT_EQ(open.result(0x20202), (Shown{CaliStateFailed, 0, {0, 0, 0}}));
+    EXPECT_EQ(open.result(0x20202), (Shown{CaliStateFailed, 0, {0x80, 0x80, 0x80}}));
     EXPECT_EQ(open.shown(0x202), (Shown{CaliStateFailed, 0, {0}}));
     EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
 

@@ -99,13 +99,14 @@ CaliCodes CaliModule::look(const CaliSubject& subject)
         return unread(subject);
     }
     const std::lock_guard hold(m_kernel);
-    if (work() != CaliWork::None || !m_kernel.writable() || clockedWorkRuns(*m_tree.sectionOf(subject.id))) {
+    if (work() != CaliWork::None || !m_kernel.writable() || clockedWorkRuns(*m_tree.sectionOf(subject.id)) ||
+        finishOrder() != Success) {
         return unread(subject);
     }
     CaliCodes codes = unread(subject);
     codes.count = subject.codeCount();
     codes.codes.fill(kUnreadCode);
-    pause(m_tree.pauseBeforeLook);
+    rest(m_tree.pauseBeforeLook);
     const ErrorCode selected = select(subject);
     const ErrorCode result = selected ? selected : readCodes(subject, codes);
     putInOrder(CaliWork::Look);
@@ -163,6 +164,9 @@ ErrorCode CaliModule::subject_ManualAdjStart(ObjectId id)
     const std::lock_guard hold(m_kernel);
     if (clockedWorkRuns(*m_tree.sectionOf(id))) {
         return ErrorFuncBusy;
+    }
+    if (ErrorCode result = finishOrder()) {
+        return result;
     }
     CaliCodes codes = shown(id).value_or(unread(*subject));
     if (ErrorCode result = startAdjustment(*subject, codes)) {
@@ -274,17 +278,22 @@ ErrorCode CaliModule::useStorage(CaliStorage command, bool wanted)
     if (!wanted) {
         return Success;
     }
+    const bool loads = command == CaliStorage::Load || command == CaliStorage::LoadGold;
+    if (ErrorCode result = loads ? Success : finishOrder()) {
+        return result;
+    }
     if (ErrorCode result = store(command)) {
         return result;
     }
-    if (command == CaliStorage::Load || command == CaliStorage::LoadGold) {
-        {
-            const std::lock_guard holdStates(m_stateLock);
-            m_records.clear();
-        }
-        return codesLoaded();
+    if (!loads) {
+        return Success;
     }
-    return Success;
+    m_trials.clear();
+    {
+        const std::lock_guard holdStates(m_stateLock);
+        m_records.clear();
+    }
+    return codesLoaded();
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -329,6 +338,8 @@ void CaliModule::unplugged()
 // The module has come back with its saved codes. A result that nobody has seen yet stays.
 void CaliModule::restored()
 {
+    m_trials.clear();
+    m_disorder = CaliWork::None;
     const std::lock_guard holdStates(m_stateLock);
     std::erase_if(m_records, [](const auto& record) { return record.second.state == CaliStateIdle; });
 }
@@ -337,6 +348,8 @@ void CaliModule::stopWork()
 {
     const std::lock_guard turn(m_turn);
     endWork(CaliStateFailed);
+    const std::lock_guard hold(m_kernel);
+    finishOrder();
 }
 
 // A run finishes on its worker.
@@ -354,8 +367,9 @@ ErrorCode CaliModule::finish(CaliState unfinished)
     if (ended == CaliWork::None) {
         return Success;
     }
-    m_kernel.claim().set(CalibrationClaim::Nothing);
+    m_kernel.claim().admitThisThread();
     const ErrorCode result = putInOrder(ended);
+    m_kernel.claim().set(CalibrationClaim::Nothing);
 
     const std::lock_guard holdStates(m_stateLock);
     if (ended == CaliWork::Run) {
@@ -374,7 +388,25 @@ ErrorCode CaliModule::finish(CaliState unfinished)
 ErrorCode CaliModule::putInOrder(CaliWork ended)
 {
     const ErrorCode ofTrims = takeBackTrials() ? Success : ErrorFuncBusy;
-    return firstFailure({ofTrims, cleanUp(ended) == Success ? Success : cleanUp(ended)});
+    const ErrorCode result = firstFailure({cleanUp(ended) == Success ? Success : cleanUp(ended), ofTrims});
+    m_disorder = result ? ended : CaliWork::None;
+    return result;
+}
+
+// Fails only while the device holds codes that it should not.
+ErrorCode CaliModule::finishOrder()
+{
+    if (m_disorder == CaliWork::None) {
+        return Success;
+    }
+    for (const CaliSolution& solution : m_tree.solutions) {
+        const auto isHindered = [this](const CaliSection& section) { return clockedWorkRuns(section); };
+        if (std::ranges::any_of(solution.sections, isHindered)) {
+            return ErrorFuncBusy;
+        }
+    }
+    const ErrorCode result = putInOrder(m_disorder);
+    return m_trials.empty() ? Success : result;
 }
 
 ErrorCode CaliModule::firstFailure(std::initializer_list<ErrorCode> results)

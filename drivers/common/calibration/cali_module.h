@@ -2,6 +2,10 @@
 // runs on a worker, and the storage of codes. A driver derives from it, hands it a `CaliTree`, and says in
 // the hooks below how its trims are reached and how codes are found.
 //
+// No save stores a code that nobody wants. A run writes its codes on trial: `tryTrim` keeps the former ones,
+// and a subject that fails gets them back. While a device does not take them back, nothing starts and nothing
+// is saved: each attempt tries to put the device in order first.
+//
 // The module does one thing at a time: nothing, an adjustment or a run. No hook sees an id that the tree does
 // not have, a code beyond its limits or a device opened with `ModeRead`, and however a piece of work ends,
 // `cleanUp` follows. Until then the analog modules keep programs off, as `CalibrationClaim` tells.
@@ -40,6 +44,9 @@ struct CaliWindow {
         return {target - tolerance, target + tolerance};
     }
 };
+
+// How the search for a code ends: it is broken off by a stop, and by a device that does not answer.
+enum class SearchEnd { Found, NoCodeIsRight, BrokenOff };
 
 // How long to wait for a device.
 struct Patience {
@@ -121,7 +128,8 @@ protected:
     virtual void run(const CaliSection& section);
     // Finds the subject's codes and writes them. `codes` is what it shows afterwards.
     virtual bool calibrate(const CaliSubject&, CaliCodes& /*codes*/) { return false; }
-    virtual void stepFailed(const CaliSubject&, CaliCodes& /*codes*/) const {} // its trials are still on
+    // Makes a failed subject show what its trims hold again.
+    virtual void showFormerCodes(const CaliSubject& subject, CaliCodes& codes);
     // Whether the worker keeps the subject's value fresh while it is adjusted, and one such measurement. The
     // adjustment ends when there is none.
     virtual bool isWatched(const CaliSubject&) const { return false; }
@@ -136,31 +144,34 @@ protected:
     virtual bool runWaitsForUser() const { return false; }
 
     // ---- For hooks
-    // On the worker, `pause`, `waitUntil`, `mean` and `settledMean` fail as soon as it shall stop. On a
-    // program's thread nothing cuts them short.
-    bool stopping() const;
-    bool pause(uint32_t milliseconds) const;
-    // `ErrorFuncBusy` when patience runs out.
-    ErrorCode waitUntil(const std::function<bool()>& ready, Patience patience) const;
-    // Of whole measurements only: none when a sample is missing.
+    // Whether this is the worker, and shall stop.
+    bool stopping() const { return m_worker.isThisThread() && m_worker.stopping(); }
+    // For the worker: false as soon as it shall stop.
+    bool pause(uint32_t milliseconds) const { return m_worker.pause(milliseconds); }
+    // These take their time in any case, so no stop tears what the device is being told. `ErrorFuncBusy` when
+    // patience runs out.
+    static void rest(uint32_t milliseconds);
+    static ErrorCode waitUntil(const std::function<bool()>& ready, Patience patience);
+    // Of whole measurements only: none when a sample is missing or the worker shall stop.
     using Measure = std::function<std::optional<double>()>;
     std::optional<double> mean(uint32_t count, const Measure& sample) const;
     std::optional<double> settledMean(uint32_t dropped, uint32_t count, const Measure& sample) const;
     // Moves a code by 1 until what `measure` finds with it lies in the window. The value rises with the code.
-    static bool search(uint32_t& code, CodeLimits limits, uint32_t moves, CaliWindow window,
-                       const Measure& measure);
+    static SearchEnd search(uint32_t& code, CodeLimits limits, uint32_t moves, CaliWindow window,
+                            const Measure& measure);
 
     // One step of a run: the subject runs while `step` does. Its result shows when the next step begins or
     // the run is over, so a program that has seen it finds the next subject running, or the module free.
     bool runStep(const CaliSubject& subject, const std::function<bool(CaliCodes&)>& step);
-    bool runStep(const CaliSubject& subject); // with `calibrate`
-    // Writes a code on trial: the trim gets its former one back when the step fails or the adjustment ends,
-    // unless the new one was kept.
-    bool tryTrim(uint32_t number, uint32_t code);
+    bool runStep(const CaliSubject& subject); // with `calibrate`, unless the worker shall stop
+    // Writes a code on trial, with the subject selected: the trim gets its former one back when the step
+    // fails or the adjustment ends. False when the device does not take it.
+    bool tryTrim(const CaliSubject& subject, uint32_t number, uint32_t code);
+    // The same for a code that no measurement has proved: makes sure that the device has it.
+    bool setTrim(const CaliSubject& subject, uint32_t number, uint32_t code);
     std::optional<uint32_t> formerCode(uint32_t number) const; // none for a trim that is not on trial
-    void keepTrims() { m_formerCodes.clear(); }
-    void keepTrim(uint32_t number) { m_formerCodes.erase(number); }
-    bool takeBackTrials(); // at once, also when the worker shall stop
+    bool takeBack(uint32_t number);                            // at once; false when the device does not
+    bool takeBackTrials();                                     // likewise, all of them
 
     // Reads these properties of a module and writes them back, so that it sends them to the device anew.
     // The program keeps its scale tables. Fails only when the device does not take them.
@@ -168,7 +179,7 @@ protected:
 
     static ErrorCode firstFailure(std::initializer_list<ErrorCode> results);
     // Ends all trials, then `cleanUp`, and once more if it fails: one lost request shall not leave the device
-    // in calibration.
+    // in calibration. `finishOrder` tries again what has failed then.
     ErrorCode putInOrder(CaliWork ended);
     // Reads the subject's codes from the device if that disturbs nobody, and answers what it shows.
     CaliCodes look(const CaliSubject& subject);
@@ -191,6 +202,12 @@ private:
         CaliCodes codes;
     };
 
+    struct Trial {
+        CaliSubject subject; // selects the range that the code is for
+        uint32_t number;
+        uint32_t former;
+    };
+
     struct Run {
         const CaliSection* section = nullptr;
         bool failed = false;
@@ -205,6 +222,9 @@ private:
 
     std::optional<Record> report(ObjectId id);
     ErrorCode useStorage(CaliStorage command, bool wanted = true);
+    ErrorCode finishOrder();
+    bool takeBack(const Trial& trial);
+    CaliCodes codesAtStart(const CaliSubject& subject) const;
 
     bool isFree();
     bool isRunning(const CaliSection& section) const;
@@ -227,8 +247,10 @@ private:
     std::map<ObjectId, Record> m_records;
     std::atomic<int32_t> m_language = LanguageEnglish;
 
-    Run m_run;                                  // the worker's own
-    std::map<uint32_t, uint32_t> m_formerCodes; // of the trims on trial; the worker's own during a run
+    Run m_run; // the worker's own
+    // With the device locked
+    std::vector<Trial> m_trials; // of the step or adjustment that goes on, or of one not yet in order
+    CaliWork m_disorder = CaliWork::None; // after which the device could not be put in order
     XThread m_worker;
 };
 

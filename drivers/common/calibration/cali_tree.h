@@ -134,6 +134,7 @@ struct CaliTree {
 
     // Where families answer programs differently
     uint32_t sectionCodes = 1;             // in the state of an automatic section; 0: it has no state
+    bool runsShowOldCodes = false;         // until a subject has new ones, not 0
     ErrorCode noCodes = ErrorFuncNotSpted; // to a count of 0 codes; `Success`: the count is not looked at
     bool stopsAnyAdjustment = false;       // a stop need not name the subject that was started
     bool savesWhileAdjusting = false;

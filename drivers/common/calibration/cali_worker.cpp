@@ -5,13 +5,6 @@
 #include "drivers/common/calibration/cali_module.h"
 #include "user/platform.h"
 
-namespace {
-
-// Only a worker's procedure can be stopped: what puts the device in order again goes to its end.
-thread_local bool stoppable = false;
-
-} // namespace
-
 ErrorCode CaliModule::section_BatchStart(ObjectId id)
 {
     const CaliSection* section = m_tree.section(id);
@@ -44,17 +37,26 @@ ErrorCode CaliModule::beginRun(const CaliSection& section)
     if (clockedWorkRuns(section)) {
         return ErrorFuncBusy;
     }
-    if (ErrorCode result = prepareRun(section)) {
-        putInOrder(CaliWork::Run);
+    if (ErrorCode result = finishOrder()) {
         return result;
     }
-    m_kernel.claim().set(runWaitsForUser() ? CalibrationClaim::ClockedWork : CalibrationClaim::Everything);
+    const auto scope = runWaitsForUser() ? CalibrationClaim::ClockedWork : CalibrationClaim::Everything;
+    m_kernel.claim().set(scope);
+    m_kernel.claim().admitThisThread();
+    if (ErrorCode result = prepareRun(section)) {
+        putInOrder(CaliWork::Run);
+        m_kernel.claim().set(CalibrationClaim::Nothing);
+        return result;
+    }
+    m_kernel.claim().set(scope);
     {
         const std::lock_guard holdStates(m_stateLock);
+        const CaliSubject& first = section.subjects[0];
+        const CaliCodes codes = codesAtStart(first);
         m_work = CaliWork::Run;
         m_run = {.section = &section};
         showSection(section, CaliStateRunning);
-        show(section.subjects[0].id, CaliStateRunning, {.count = section.subjects[0].codeCount()});
+        show(first.id, CaliStateRunning, codes);
     }
     return startWorker([this, &section] {
         {
@@ -76,12 +78,10 @@ void CaliModule::showSection(const CaliSection& section, CaliState state)
 ErrorCode CaliModule::startWorker(std::function<void()> procedure)
 {
     const bool started = m_worker.start([this, procedure = std::move(procedure)] {
-        stoppable = true;
         try {
             procedure();
         } catch (const std::bad_alloc&) { // what it has not finished counts as failed
         }
-        stoppable = false;
         if (work() == CaliWork::Run || !m_worker.stopping()) {
             finish(CaliStateFailed);
         }
@@ -118,23 +118,31 @@ void CaliModule::run(const CaliSection& section)
 
 bool CaliModule::runStep(const CaliSubject& subject)
 {
-    return runStep(subject, [&](CaliCodes& codes) { return calibrate(subject, codes); });
+    return runStep(subject, [&](CaliCodes& codes) { return !stopping() && calibrate(subject, codes); });
 }
 
+CaliCodes CaliModule::codesAtStart(const CaliSubject& subject) const
+{
+    const CaliCodes none = {.count = subject.codeCount()};
+    return m_tree.runsShowOldCodes ? shown(subject.id).value_or(none) : none;
+}
+
+// What an earlier step still owes is settled first.
 bool CaliModule::runStep(const CaliSubject& subject, const std::function<bool(CaliCodes&)>& step)
 {
-    CaliCodes codes = {.count = subject.codeCount()};
+    CaliCodes codes = codesAtStart(subject);
     {
         const std::lock_guard hold(m_stateLock);
         publishResult();
         show(subject.id, CaliStateRunning, codes);
     }
-    const bool succeeded = !stopping() && step(codes);
-    if (!succeeded) {
-        stepFailed(subject, codes);
-        takeBackTrials();
+    const bool succeeded = takeBackTrials() && step(codes);
+    if (succeeded) {
+        const std::lock_guard hold(m_kernel);
+        m_trials.clear();
+    } else {
+        showFormerCodes(subject, codes);
     }
-    keepTrims();
     m_run.failed = m_run.failed || !succeeded;
     m_run.last = &subject;
     m_run.result = {succeeded ? CaliStateSucceeded : CaliStateFailed, codes};
@@ -161,60 +169,101 @@ void CaliModule::publishEnd(bool inForce)
     }
 }
 
-bool CaliModule::tryTrim(uint32_t number, uint32_t code)
+// ---------------------------------------------------------------------------------------------
+// Codes on trial
+
+bool CaliModule::tryTrim(const CaliSubject& subject, uint32_t number, uint32_t code)
 {
-    if (!m_formerCodes.contains(number)) {
+    const std::lock_guard hold(m_kernel);
+    const bool isOnTrial = std::ranges::any_of(m_trials, [&](const Trial& trial) {
+        return trial.number == number && trial.subject.place.range == subject.place.range;
+    });
+    if (!isOnTrial) {
         uint32_t former = 0;
         if (readTrim(number, former) != Success) {
             return false;
         }
-        m_formerCodes[number] = former;
+        m_trials.push_back({subject, number, former});
     }
     return writeTrim(number, code) == Success;
 }
 
+bool CaliModule::setTrim(const CaliSubject& subject, uint32_t number, uint32_t code)
+{
+    const std::lock_guard hold(m_kernel);
+    uint32_t taken = 0;
+    return tryTrim(subject, number, code) && readTrim(number, taken) == Success && taken == code;
+}
+
 std::optional<uint32_t> CaliModule::formerCode(uint32_t number) const
 {
-    const auto found = m_formerCodes.find(number);
-    return found != m_formerCodes.end() ? std::optional(found->second) : std::nullopt;
+    const std::lock_guard hold(m_kernel);
+    const auto found = std::ranges::find(m_trials, number, &Trial::number);
+    return found != m_trials.end() ? std::optional(found->former) : std::nullopt;
+}
+
+bool CaliModule::takeBack(const Trial& trial)
+{
+    return select(trial.subject) == Success && writeTrim(trial.number, trial.former) == Success;
+}
+
+bool CaliModule::takeBack(uint32_t number)
+{
+    const std::lock_guard hold(m_kernel);
+    const auto found = std::ranges::find(m_trials.rbegin(), m_trials.rend(), number, &Trial::number);
+    if (found == m_trials.rend()) {
+        return true;
+    }
+    if (!takeBack(*found)) {
+        return false;
+    }
+    m_trials.erase(std::next(found).base());
+    return true;
 }
 
 // A device that has not taken one of them is not waited for again.
 bool CaliModule::takeBackTrials()
 {
-    const bool onWorker = std::exchange(stoppable, false);
-    const bool taken = std::ranges::all_of(std::exchange(m_formerCodes, {}), [this](const auto& trial) {
-        return writeTrim(trial.first, trial.second) == Success;
-    });
-    stoppable = onWorker;
-    return taken;
+    const std::lock_guard hold(m_kernel);
+    while (!m_trials.empty() && takeBack(m_trials.back())) {
+        m_trials.pop_back();
+    }
+    return m_trials.empty();
+}
+
+// A device that stays busy is not asked.
+void CaliModule::showFormerCodes(const CaliSubject& subject, CaliCodes& codes)
+{
+    const std::lock_guard hold(m_kernel);
+    const bool answers = takeBackTrials() && select(subject) == Success;
+    for (size_t i = 0; i < subject.trims.size(); i++) {
+        const uint32_t number = subject.trims[i];
+        uint32_t& code = codes.codes[i];
+        if (const std::optional<uint32_t> owed = formerCode(number)) {
+            code = *owed;
+        } else if (!answers || readTrim(number, code) != Success) {
+            code = kUnreadCode;
+        }
+    }
 }
 
 // ---------------------------------------------------------------------------------------------
 // Waiting, measuring and searching
 
-bool CaliModule::stopping() const
+void CaliModule::rest(uint32_t milliseconds)
 {
-    return stoppable && m_worker.stopping();
-}
-
-bool CaliModule::pause(uint32_t milliseconds) const
-{
-    if (stoppable) {
-        return m_worker.pause(milliseconds);
-    }
     if (milliseconds != 0) {
         zelPlatform.pause(milliseconds * 1000);
     }
-    return true;
 }
 
-ErrorCode CaliModule::waitUntil(const std::function<bool()>& ready, Patience patience) const
+ErrorCode CaliModule::waitUntil(const std::function<bool()>& ready, Patience patience)
 {
     for (uint32_t look = 1; !ready(); look++) {
-        if (look >= patience.looks || !pause(patience.milliseconds)) {
+        if (look >= patience.looks) {
             return ErrorFuncBusy;
         }
+        rest(patience.milliseconds);
     }
     return Success;
 }
@@ -237,20 +286,20 @@ std::optional<double> CaliModule::settledMean(uint32_t dropped, uint32_t count, 
     return mean(dropped, sample) ? mean(count, sample) : std::nullopt;
 }
 
-bool CaliModule::search(uint32_t& code, CodeLimits limits, uint32_t moves, CaliWindow window,
-                        const Measure& measure)
+SearchEnd CaliModule::search(uint32_t& code, CodeLimits limits, uint32_t moves, CaliWindow window,
+                             const Measure& measure)
 {
     for (uint32_t moved = 0;; moved++) {
         const std::optional<double> value = measure();
         if (!value) {
-            return false;
+            return SearchEnd::BrokenOff;
         }
         if (*value >= window.low && *value <= window.high) {
-            return true;
+            return SearchEnd::Found;
         }
         const bool raise = *value < window.low;
         if (moved == moves || code == (raise ? limits.high : limits.low)) {
-            return false;
+            return SearchEnd::NoCodeIsRight;
         }
         code = raise ? code + 1 : code - 1;
     }

@@ -50,14 +50,6 @@ ErrorCode CardCaliModule::writeTrim(uint32_t number, uint32_t code)
     return m_port.waitsForWrites ? waitForPort() : Success;
 }
 
-// The subject shows the codes that the card keeps, not the last ones tried.
-void CardCaliModule::stepFailed(const CaliSubject& subject, CaliCodes& codes) const
-{
-    for (size_t i = 0; i < subject.trims.size(); i++) {
-        codes.codes[i] = formerCode(subject.trims[i]).value_or(codes.codes[i]);
-    }
-}
-
 uint32_t CardCaliModule::readWhole(RegisterField field) const
 {
     return field.size == 1   ? m_registers.read<uint8_t>(field.offset)
@@ -112,7 +104,8 @@ void CardCaliModule::giveBack()
     }
 }
 
-bool CardCaliModule::findCodes(std::initializer_list<TrimGoal> goals, CaliCodes& codes)
+bool CardCaliModule::findCodes(const CaliSubject& subject, std::initializer_list<TrimGoal> goals,
+                               CaliCodes& codes)
 {
     for (uint32_t round = 0; round < kMostRounds; round++) {
         bool upset = false;
@@ -120,7 +113,8 @@ bool CardCaliModule::findCodes(std::initializer_list<TrimGoal> goals, CaliCodes&
             const TrimGoal& goal = goals.begin()[i];
             uint32_t& code = codes.codes[i];
             const auto tryCode = [&] {
-                const std::optional<double> value = tryTrim(goal.trim, code) ? goal.measure() : std::nullopt;
+                const std::optional<double> value =
+                    tryTrim(subject, goal.trim, code) ? goal.measure() : std::nullopt;
                 codes.value = value.value_or(0);
                 return value;
             };
@@ -128,7 +122,7 @@ bool CardCaliModule::findCodes(std::initializer_list<TrimGoal> goals, CaliCodes&
                 return false;
             }
             const uint32_t before = code;
-            if (!search(code, kByteCodes, kByteCodes.high, goal.window, tryCode)) {
+            if (search(code, kByteCodes, kByteCodes.high, goal.window, tryCode) != SearchEnd::Found) {
                 return false;
             }
             upset = upset || (i != 0 && code != before);

@@ -54,7 +54,6 @@ protected:
 
     ErrorCode readTrim(uint32_t number, uint32_t& code) override;
     ErrorCode writeTrim(uint32_t number, uint32_t code) override;
-    void stepFailed(const CaliSubject& subject, CaliCodes& codes) const override;
 
     ErrorCode waitForPort() const;
     uint32_t get(RegisterField field) const;
@@ -72,7 +71,7 @@ protected:
         Measure measure;
     };
     // Searches their codes in turn, and again as long as a later one has moved and so upset those before it.
-    bool findCodes(std::initializer_list<TrimGoal> goals, CaliCodes& codes);
+    bool findCodes(const CaliSubject& subject, std::initializer_list<TrimGoal> goals, CaliCodes& codes);
 
     // Cards without inputs have a comparator, whose byte rises with the voltage at its selected input.
     std::optional<double> meanOfComparator(uint32_t count);

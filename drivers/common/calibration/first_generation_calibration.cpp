@@ -179,7 +179,7 @@ ErrorCode FirstGenerationCalibration::sendCommand(uint32_t command)
 ErrorCode FirstGenerationCalibration::openSession()
 {
     const ErrorCode result = sendCommand(OpenSession);
-    pause(1);
+    rest(1);
     return result;
 }
 
@@ -336,39 +336,55 @@ std::optional<double> FirstGenerationCalibration::measure() const
     return mean(kSamples, [&] { return m_registers.read<uint32_t>(window) >> shift; });
 }
 
-bool FirstGenerationCalibration::isWithin(CaliWindow window) const
+SearchEnd FirstGenerationCalibration::check(CaliWindow window) const
 {
     const std::optional<double> value = measure();
-    return value && *value > window.low && *value < window.high;
+    return !value                                        ? SearchEnd::BrokenOff
+           : *value > window.low && *value < window.high ? SearchEnd::Found
+                                                         : SearchEnd::NoCodeIsRight;
 }
 
-bool FirstGenerationCalibration::sweep(const CaliSubject& subject, uint32_t sweeps, CaliCodes& codes,
-                                       const Measure& tryCode, const std::function<bool(double)>& isRight)
+// A card may report more bits than the code's.
+bool FirstGenerationCalibration::holds(uint32_t trim, uint32_t code)
+{
+    uint32_t held = 0;
+    return readTrim(trim, held) == Success && (held & kByteCodes.high) == code;
+}
+
+SearchEnd FirstGenerationCalibration::sweep(const CaliSubject& subject, uint32_t trim, uint32_t sweeps,
+                                            CaliCodes& codes, const Measure& tryCode,
+                                            const std::function<bool(double)>& isRight)
 {
     constexpr uint32_t kCodes = kByteCodes.high + 1;
-    for (uint32_t tried = 0; tried < sweeps * kCodes && !stopping(); tried++) {
+    for (uint32_t tried = 0; tried < sweeps * kCodes; tried++) {
         codes.codes[0] = tried % kCodes;
         const std::optional<double> value = tryCode();
         if (!value) {
-            return false;
+            return SearchEnd::BrokenOff;
         }
         codes.value = *value;
         show(subject.id, CaliStateRunning, codes);
         if (isRight(*value)) {
-            return true;
+            return holds(trim, codes.codes[0]) ? SearchEnd::Found : SearchEnd::BrokenOff;
         }
     }
-    return false;
+    return SearchEnd::NoCodeIsRight;
 }
 
-bool FirstGenerationCalibration::sweep(const CaliSubject& subject, uint32_t trim, CaliWindow window,
-                                       CaliCodes& codes)
+SearchEnd FirstGenerationCalibration::sweep(const CaliSubject& subject, uint32_t trim, CaliWindow window,
+                                            CaliCodes& codes)
 {
     const auto tryCode = [&] {
-        return tryTrim(trim, codes.codes[0]) && pause(m_spec.afterInputCode) ? measure() : std::nullopt;
+        return tryTrim(subject, trim, codes.codes[0]) && pause(m_spec.afterInputCode) ? measure()
+                                                                                      : std::nullopt;
     };
-    return sweep(subject, kInputSweeps, codes, tryCode,
-                 [&](double value) { return value > window.low && value < window.high; });
+    const SearchEnd end = sweep(subject, trim, kInputSweeps, codes, tryCode,
+                                [&](double value) { return value > window.low && value < window.high; });
+    if (end != SearchEnd::NoCodeIsRight) {
+        return end;
+    }
+    codes.codes[0] = *formerCode(trim);
+    return takeBack(trim) ? end : SearchEnd::BrokenOff;
 }
 
 // An offset is right just beside its target: an input at its end reads exactly 0 however far off the output
@@ -392,17 +408,7 @@ bool FirstGenerationCalibration::calibrateOutput(const CaliSubject& subject, Cal
         prepareOutputRun();
     }
     driveOutput(place);
-    if (!tryTrim(trim, 0)) {
-        return false;
-    }
-    if (sweep(subject, kOutputSweeps, codes, tryCode, isRight)) {
-        pause(place.isGain() ? kSettlingTime : 0);
-        return true;
-    }
-    if (!stopping()) { // no code is right
-        writeAtOnce(trim, m_spec.selectors[trim] | kMiddleCode);
-        codes.codes[0] = kMiddleCode;
-        keepTrims();
-    }
-    return false;
+    const bool found = tryTrim(subject, trim, 0) &&
+                       sweep(subject, trim, kOutputSweeps, codes, tryCode, isRight) == SearchEnd::Found;
+    return found && pause(place.isGain() ? kSettlingTime : 0);
 }

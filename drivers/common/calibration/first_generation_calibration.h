@@ -133,17 +133,19 @@ protected:
     uint32_t fullScale() const { return ~(0xFFFFFFFF >> m_spec.codeBits); }
 
     std::optional<double> measure() const;
-    bool isWithin(CaliWindow window) const; // a measurement, without the window's ends
-    // Sweeps a trim of the inputs until a measurement is so.
-    bool sweep(const CaliSubject& subject, uint32_t trim, CaliWindow window, CaliCodes& codes);
+    // Whether a measurement is within the window, without its ends. No code is right if not.
+    SearchEnd check(CaliWindow window) const;
+    // Sweeps a trim of the inputs until a measurement is so. It gets its former code back when none is right.
+    SearchEnd sweep(const CaliSubject& subject, uint32_t trim, CaliWindow window, CaliCodes& codes);
     // Tries all codes from 0 on, that many times, and shows each with its value.
-    bool sweep(const CaliSubject& subject, uint32_t sweeps, CaliCodes& codes, const Measure& tryCode,
-               const std::function<bool(double)>& isRight);
+    SearchEnd sweep(const CaliSubject& subject, uint32_t trim, uint32_t sweeps, CaliCodes& codes,
+                    const Measure& tryCode, const std::function<bool(double)>& isRight);
     bool calibrateOutput(const CaliSubject& subject, CaliCodes& codes);
 
 private:
     ErrorCode convertFirstInput();
     ErrorCode readKept(uint32_t number, uint32_t& code);
+    bool holds(uint32_t trim, uint32_t code);
     ErrorCode sendCommand(uint32_t command);
     ErrorCode openSession();
     ErrorCode load();

@@ -147,26 +147,28 @@ bool PciCaliModule::calibrate(const CaliSubject& subject, CaliCodes& codes)
 {
     switch (subject.trims[0]) {
     case AmplifierTrim:
-        return calibrateAmplifier(codes);
+        return calibrateAmplifier(subject, codes);
     case BipolarOffsetTrim:
         setInputs(V_Neg5To5);
-        return findCodes({inputGoal(BipolarOffsetTrim, Ground, m_spec.bipolarOffset),
+        return findCodes(subject,
+                         {inputGoal(BipolarOffsetTrim, Ground, m_spec.bipolarOffset),
                           inputGoal(BipolarGainTrim, Reference, m_spec.bipolarGain)},
                          codes);
     case UnipolarOffsetTrim:
         setInputs(V_0To10);
-        return findCodes({inputGoal(UnipolarOffsetTrim, Reference, m_spec.unipolarOffset)}, codes);
+        return findCodes(subject, {inputGoal(UnipolarOffsetTrim, Reference, m_spec.unipolarOffset)}, codes);
     default:
         if (m_spec.outputs->stoppedForRuns) {
             set(m_spec.outputs->control, 0);
         }
         wireOutput(subject);
-        return findCodes({outputGoal(subject, CaliKind::Offset), outputGoal(subject, CaliKind::Gain)}, codes);
+        return findCodes(subject,
+                         {outputGoal(subject, CaliKind::Offset), outputGoal(subject, CaliKind::Gain)}, codes);
     }
 }
 
 // Without an offset of its own, the amplifier makes the same of 0 V at its lowest and its highest gain.
-bool PciCaliModule::calibrateAmplifier(CaliCodes& codes)
+bool PciCaliModule::calibrateAmplifier(const CaliSubject& subject, CaliCodes& codes)
 {
     const auto zeroIn = [this](ValueRange range) {
         setInputs(range);
@@ -178,8 +180,8 @@ bool PciCaliModule::calibrateAmplifier(CaliCodes& codes)
         return wide && narrow ? std::optional(*narrow - *wide) : std::nullopt;
     };
     set(m_spec.source, Ground);
-    return tryTrim(AmplifierTrim, 0) &&
-           findCodes({{AmplifierTrim, CaliWindow::around(0, kTolerance), difference}}, codes);
+    return tryTrim(subject, AmplifierTrim, 0) &&
+           findCodes(subject, {{AmplifierTrim, CaliWindow::around(0, kTolerance), difference}}, codes);
 }
 
 PciCaliModule::TrimGoal PciCaliModule::inputGoal(Trim trim, uint32_t source, const CaliPoint& point)

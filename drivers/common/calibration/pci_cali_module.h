@@ -82,7 +82,7 @@ private:
     std::optional<double> measure() const;                   // for a search
     TrimGoal inputGoal(Trim trim, uint32_t source, const CaliPoint& point);
     TrimGoal outputGoal(const CaliSubject& subject, CaliKind kind);
-    bool calibrateAmplifier(CaliCodes& codes);
+    bool calibrateAmplifier(const CaliSubject& subject, CaliCodes& codes);
 
     const PciCaliSpec& m_spec;
 };

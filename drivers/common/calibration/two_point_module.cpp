@@ -1,5 +1,7 @@
 #include "drivers/common/calibration/two_point_module.h"
 
+#include <bit>
+
 #include "drivers/common/calibration/cali_texts.h"
 
 namespace {
@@ -120,14 +122,46 @@ std::optional<uint32_t> TwoPointModule::measure(uint32_t channel) const
     });
 }
 
+// A stop between the two subjects of a range comes too late for the second one.
+void TwoPointModule::run(const CaliSection& section)
+{
+    for (const CaliSubject& subject : section.subjects) {
+        if (!runStep(subject, [&](CaliCodes& codes) { return calibrate(subject, codes); })) {
+            return;
+        }
+    }
+}
+
 bool TwoPointModule::calibrate(const CaliSubject& subject, CaliCodes& codes)
 {
+    const bool isSecond = subject.place.isGain();
+    if (!isSecond && !calibrateRange(subject)) {
+        return false;
+    }
+    std::copy_n(m_found.begin() + isSecond, subject.trims.size(), codes.codes.begin());
+    return true;
+}
+
+// A code at the converter's end says nothing about the reference, and two that lie close together show that
+// the references have not reached the channel: they span at least half of the converter's range.
+bool TwoPointModule::calibrateRange(const CaliSubject& subject)
+{
+    const CaliPlace& place = subject.place;
     if (select(subject) != Success) {
         return false;
     }
-    const std::optional<uint32_t> code = measure(subject.place.channel);
-    return code && writeTrim(subject.trims[0], *code) == Success &&
-           readTrim(subject.trims[0], codes.codes[0]) == Success && codes.codes[0] == code;
+    for (const CaliKind point : kOffsetAndGain) {
+        feed(place, point);
+        const std::optional<uint32_t> code = measure(place.channel);
+        if (!code) {
+            return false;
+        }
+        m_found[size_t(point)] = *code;
+    }
+    const auto [low, high] = m_found;
+    const uint32_t highest = m_spec.sample.mask >> std::countr_zero(m_spec.sample.mask);
+    return low != 0 && high != highest && high >= low + highest / 4 &&
+           setTrim(subject, subject.trims[0], low) && setTrim(subject, subject.trims[0] + 1, high);
 }
 
 ErrorCode TwoPointModule::cleanUp(CaliWork ended)

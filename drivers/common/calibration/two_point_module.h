@@ -1,6 +1,6 @@
 // Calibration of input cards that scale their readings by two codes: what the converter makes of two
-// reference voltages. A run measures these for each range and hands them to the card; the references
-// themselves are trimmed by hand, with a meter at the card's test points.
+// reference voltages. A run measures both for each range and hands them to the card, or none of them; the
+// references themselves are trimmed by hand, with a meter at the card's test points.
 #ifndef TWO_POINT_MODULE_H
 #define TWO_POINT_MODULE_H
 
@@ -59,7 +59,10 @@ public:
 protected:
     TwoPointModule(DeviceModule& device, CaliTree tree, const TwoPointSpec& spec);
 
-    // By default selects the subject, measures, and makes sure that the card has taken the code.
+    // Switches the reference for the lower or the upper point of a range to its channel.
+    virtual void feed(const CaliPlace& place, CaliKind point) = 0;
+    // A range has a subject for both codes, or one for each: then the first one's step finds both.
+    void run(const CaliSection& section) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode cleanUp(CaliWork ended) override;
     ErrorCode codesLoaded() override;
@@ -67,12 +70,14 @@ protected:
     virtual ErrorCode reapplySettings() { return reapply(m_inputs, {CFG_VrgTypeOfChannels}); }
 
     void route(uint32_t source, uint32_t routing);
-    std::optional<uint32_t> measure(uint32_t channel) const;
 
 private:
+    std::optional<uint32_t> measure(uint32_t channel) const;
+    bool calibrateRange(const CaliSubject& subject);
     ErrorCode putCodesInForce();
 
     const TwoPointSpec m_spec;
+    std::array<uint32_t, 2> m_found = {}; // of the last range
 };
 
 #endif

@@ -64,9 +64,11 @@ bool XThread::pause(uint32_t milliseconds) const
 
 void XThread::run(const std::function<void()>& procedure)
 {
+    m_id = std::this_thread::get_id();
     try {
         procedure();
     } catch (...) { // it has ended early, and shall not end the program
     }
+    m_id = std::thread::id();
     m_running = false;
 }

@@ -25,6 +25,7 @@ public:
     void stop(); // both
 
     bool running() const { return m_running; }
+    bool isThisThread() const { return m_id == std::this_thread::get_id(); }
 
     // For the worker
     bool stopping() const { return m_stopping; }
@@ -38,6 +39,7 @@ private:
     std::thread m_thread;
     std::atomic<bool> m_running = false;
     std::atomic<bool> m_stopping = false;
+    std::atomic<std::thread::id> m_id = {};
 };
 
 #endif

@@ -102,18 +102,15 @@ void InputCalibration::showAtFirst(const CaliSubject& subject, uint32_t code)
 // ---------------------------------------------------------------------------------------------
 // Runs
 
-ErrorCode InputCalibration::prepareRun(const CaliSection& section)
+ErrorCode InputCalibration::prepareRun(const CaliSection&)
 {
     m_finishing = false;
     m_setUpAfter.reset();
-    m_beforeRun = shown(section.subjects[0].id).value_or(CaliCodes());
     return Success;
 }
 
 bool InputCalibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
 {
-    codes = m_beforeRun;
-    show(subject.id, CaliStateRunning, codes);
     while (!m_finishing) {
         if (!keepSetUp(subject.place) || !keepConverting(subject.place.channel) || !pause(kWaitingStep)) {
             return false;
@@ -121,6 +118,12 @@ bool InputCalibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
     }
     const std::lock_guard hold(m_kernel);
     return !stopping() && keepSetUp(subject.place) && makeCode(subject, codes);
+}
+
+// The firmware has made no new one.
+void InputCalibration::showFormerCodes(const CaliSubject& subject, CaliCodes& codes)
+{
+    codes.codes = shown(subject.id)->codes;
 }
 
 // Any setting that the program writes takes the section's range away, and the firmware would make the code

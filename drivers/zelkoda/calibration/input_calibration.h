@@ -31,6 +31,7 @@ protected:
     ErrorCode codesLoaded() override;
     ErrorCode prepareRun(const CaliSection& section) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
+    void showFormerCodes(const CaliSubject& subject, CaliCodes& codes) override;
     void terminateRun() override { m_finishing = true; }
     bool runWaitsForUser() const override { return true; }
     ErrorCode cleanUp(CaliWork ended) override;
@@ -49,7 +50,6 @@ private:
     bool keepSetUp(const CaliPlace& place);
 
     bool m_knowsCodes = false;
-    CaliCodes m_beforeRun;
     std::optional<uint32_t> m_setUpAfter; // so many of the program's settings
     std::atomic<bool> m_finishing = false;
 };

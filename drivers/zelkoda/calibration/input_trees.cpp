@@ -113,6 +113,7 @@ CaliTree treeOf(const CaliSolution& solution, CodeLimits limits, uint32_t clocke
         .goldBackup = true,
         .clockedStates = {clockedState},
         .sectionCodes = 0,
+        .runsShowOldCodes = true,
     };
 }
 

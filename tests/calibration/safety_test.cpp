@@ -1,0 +1,261 @@
+// Whatever goes wrong with a calibration, the device is never left worse: a save keeps the codes that it had
+// before, or whole new ones.
+#include <gmock/gmock.h>
+
+#include "sim/modules/analog_input.h"
+#include "sim/modules/analog_output.h"
+#include "tests/calibration/open_calibration.h"
+#include "tests/support/machine_fault.h"
+
+using testing::AnyOf;
+using testing::IsEmpty;
+using Trims = sim::Calibration::Trims;
+
+namespace {
+
+struct Case {
+    ProductId product;
+    uint32_t section;
+    sim::Calibration::Errors errors; // that no code from the factory is right for
+    uint32_t apart = 2;              // so far are whole codes for the same trim
+};
+
+constexpr sim::ConverterError kOff = {.offset = 0.002, .gain = -0.01};
+
+// clang-format off
+const Case kRuns[] = {
+    {ProductKX648,    0x201, {.inputs = kOff}},
+    {ProductKX634,    0x201, {.inputs = kOff}},
+    {ProductNM527L,   0x201, {.inputs = kOff}},
+    {ProductKX606LA,  0x201, {.inputs = kOff}},
+    {ProductKX621L,   0x301, {.inputs = kOff}},
+    {ProductKX693L,   0x201, {.outputs = {-3e-4, 1e-3}}},
+    {ProductKL258BE,  0x301, {.outputs = {1e-3, -2e-3}}},
+    {ProductKL980UBE, 0x102, {.amplifier = 0.01}},
+    {ProductKL236,    0x202, {.inputs = {2.5e-3, -6e-3}}},
+    {ProductKL236,    0x003, {.outputs = {-2e-3, 4e-3}}},
+    {ProductKX655,    0x11,  {.inputs = {2.4e-3, 7e-3}}},
+    {ProductKX655,    0x13,  {.outputs = {1.3e-3, 8.1e-3}}},
+    {ProductKX679,    0x201, {.inputs = {1.52e-4, 3.8e-4}, .outputs = {8.4e-5, 4.9e-4}, .amplifier = 9.5e-4}, 8},
+    {ProductRV862,    0x201, {.inputs = {2.44e-4, -7.32e-4}}},
+    {ProductRV862,    0x301, {.outputs = {-2.5e-4, 5e-4}}},
+    {ProductRV318,    0x202, {.inputs = {2e-4, -2e-4}}},
+};
+// clang-format on
+
+struct Calibrated : OpenCalibration {
+    explicit Calibrated(const Case& run)
+        : OpenCalibration(run.product)
+        , m_section(run.section)
+        , m_subjects(subjects(run.section))
+    {
+        m_hardware.setErrors(run.errors);
+        if (run.product == ProductRV318) { // is calibrated against its own output
+            m_card.module<sim::AnalogInput>()->connect(
+                0, [outputs = m_card.module<sim::AnalogOutput>()](double) { return outputs->value(0); });
+        }
+    }
+
+    // One that fails ends a run, or those after it fail too.
+    void awaitEnd()
+    {
+        for (const uint32_t id : m_subjects) {
+            if (result(id).state == CaliStateFailed) {
+                break;
+            }
+        }
+        m_module.section_BatchTerminate(m_section);
+        m_card.forgetRequests();
+    }
+
+    Trims runToEnd()
+    {
+        EXPECT_EQ(m_module.section_BatchStart(m_section), Success);
+        awaitEnd();
+        return m_hardware.changedTrims();
+    }
+
+    // What the device has when it comes back from a loss of power
+    Trims saved()
+    {
+        EXPECT_EQ(m_module.solution_AdjCodesSave(1), Success);
+        EXPECT_EQ(m_module.solution_AdjCodesLoad(1), Success);
+        return m_hardware.changedTrims();
+    }
+
+    const uint32_t m_section;
+    const Ids m_subjects;
+};
+
+// A mean can end on either side of a code, and a KX-679 trims its outputs for several ranges.
+void expectOnlyWholeCodes(const Trims& trims, const Trims& right, uint32_t apart)
+{
+    for (const auto& [trim, code] : trims) {
+        const auto whole = right.find(trim);
+        ASSERT_NE(whole, right.end()) << trim.number << " in bank " << trim.bank << ": " << code;
+        EXPECT_NEAR(code, whole->second, apart) << trim.number << " in bank " << trim.bank;
+    }
+}
+
+std::string nameOf(const testing::TestParamInfo<Case>& test)
+{
+    const auto& products = sim::familyOf(test.param.product)->products;
+    std::string name = std::ranges::find(products, uint32_t(test.param.product), &sim::Product::id)->name;
+    std::erase(name, '-');
+    return (testing::Message() << name << "_" << std::hex << test.param.section).GetString();
+}
+
+class Run : public testing::TestWithParam<Case> {};
+
+// The device hangs from one of the worker's pauses on, or the program terminates the run there.
+TEST_P(Run, LeavesOnlyWholeCodesWhereverItEnds)
+{
+    const Trims right = Calibrated(GetParam()).runToEnd();
+    EXPECT_FALSE(right.empty());
+    for (const bool hangs : {true, false}) {
+        for (uint32_t position = 0;; position += std::max(1u, position)) {
+            SCOPED_TRACE(testing::Message() << (hangs ? "hangs" : "terminated") << " after " << position);
+            Calibrated open(GetParam());
+            std::atomic<uint32_t> pauses = 0;
+            open.m_kernel.onPause([&, test = std::this_thread::get_id()](uint32_t) {
+                if (std::this_thread::get_id() != test && pauses++ == position && hangs) {
+                    open.m_hardware.hang();
+                }
+            });
+            ASSERT_EQ(open.m_module.section_BatchStart(open.m_section), Success);
+            while (!hangs && pauses <= position && open.m_module.setLanguageType(0) == ErrorFuncBusy) {
+                std::this_thread::yield();
+            }
+            if (!hangs) {
+                open.m_module.section_BatchTerminate(open.m_section);
+            }
+            open.awaitEnd();
+            open.m_hardware.hang(false);
+            expectOnlyWholeCodes(open.saved(), right, GetParam().apart);
+            EXPECT_TRUE(open.m_hardware.atRest());
+            if (pauses <= position || HasFailure()) {
+                break;
+            }
+        }
+    }
+}
+
+TEST_P(Run, FailsWhenTheDeviceTakesNoneOfItsCodes)
+{
+    Calibrated open(GetParam());
+    open.m_hardware.ignoreCodes();
+    ASSERT_EQ(open.m_module.section_BatchStart(open.m_section), Success);
+    EXPECT_EQ(open.result(open.m_subjects[0]).state, CaliStateFailed);
+}
+
+INSTANTIATE_TEST_SUITE_P(, Run, testing::ValuesIn(kRuns), nameOf);
+
+// Without them, every measurement finds the same.
+TEST(References, ThatDoNotArriveFailTheRun)
+{
+    const std::tuple<ProductId, uint32_t, uint32_t> kRoutings[] = {
+        {ProductKX648, 0x201, 0x42},   {ProductKX634, 0x201, 0x42},  {ProductNM527L, 0x201, 0x42},
+        {ProductKX606LA, 0x201, 0x41}, {ProductKX621L, 0x301, 0x42}, {ProductKX693L, 0x201, 0x40},
+        {ProductKX679, 0x201, 0x40},
+    };
+    for (const auto& [product, section, routing] : kRoutings) {
+        Calibrated open({product, section, {}});
+        SCOPED_TRACE(open.m_card.product.name);
+        const size_t length = 4 - routing % 4;
+        uint8_t* const bytes = open.m_card.registers.at(routing, length);
+        const std::vector<uint8_t> atRest(bytes, bytes + length);
+        open.m_card.registers.onWrite(routing, [&](uint32_t) { // the card does not listen
+            std::ranges::copy(atRest, bytes);
+        });
+        EXPECT_THAT(open.runToEnd(), IsEmpty());
+        EXPECT_THAT(open.saved(), IsEmpty());
+        for (const uint32_t id : open.m_subjects) {
+            EXPECT_EQ(open.shown(id).state, CaliStateIdle) << std::hex << id;
+        }
+    }
+}
+
+// The searches for the offsets have tried all codes in vain, those for the gains are enough for the steps.
+TEST(Kx679, KeepsTheOffsetsThatItsStepsDoNotFind)
+{
+    Calibrated open({ProductKX679, 0x201, {.outputs = {1e-4, 0}}});
+    ASSERT_EQ(open.m_module.section_BatchStart(0x201), Success);
+    for (uint32_t step = 1; step <= 4; step++) {
+        EXPECT_EQ(open.result(step << 16 | 0x201).state, CaliStateSucceeded) << step;
+    }
+    open.m_module.section_BatchTerminate(0x201);
+    EXPECT_FALSE(open.saved().contains({9}));
+}
+
+TEST(Kx679, SavesNoGainThatWasOnlyClearedForAMeasurement)
+{
+    OpenCalibration open(ProductKX679);
+    ASSERT_EQ(open.m_module.subject_ManualAdjStart(0x10102), Success);
+    open.m_hardware.hang();
+    EXPECT_EQ(open.m_module.subject_ManualAdjStop(0x10102), ErrorFuncBusy);
+    EXPECT_EQ(open.m_module.solution_AdjCodesSave(1), ErrorFuncBusy);
+    open.m_hardware.hang(false);
+    EXPECT_EQ(open.m_module.solution_AdjCodesSave(1), Success);
+    EXPECT_EQ(open.m_module.solution_AdjCodesLoad(1), Success);
+    EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
+}
+
+// The card takes the number of a trim first, and then waits for the code.
+TEST(Kx693, WritesNoTrimByHalfWhenItsRunIsTerminated)
+{
+    uint32_t pauses = 0;
+    uint32_t pausesBetweenWrites = 0;
+    for (const bool terminated : {false, true}) {
+        Calibrated open({ProductKX693L, 0x201, {}});
+        int unanswered = 0;
+        open.m_card.registers.onWrite(0x44, [&](uint32_t word) {
+            const uint32_t command = word >> 16;
+            unanswered += command < 0x70;
+            if (command == 0 && pausesBetweenWrites == 0) {
+                pausesBetweenWrites = pauses;
+            }
+        });
+        open.m_card.registers.onWrite(0x48, [&](uint32_t) { unanswered--; });
+        if (!terminated) {
+            open.m_kernel.onPause([&, test = std::this_thread::get_id()](uint32_t) {
+                pauses += std::this_thread::get_id() != test;
+            });
+            open.runToEnd();
+        } else {
+            HeldWorker worker(open.m_kernel, pausesBetweenWrites);
+            ASSERT_EQ(open.m_module.section_BatchStart(0x201), Success);
+            worker.waitUntilHeld();
+            worker.release();
+            open.m_module.section_BatchTerminate(0x201);
+        }
+        EXPECT_EQ(unanswered, 0);
+    }
+}
+
+// One request is lost while the program terminates the run.
+TEST(UsbModules, KeepNoTrialCodeWhenATerminationLosesARequest)
+{
+    for (const auto& [product, section] : {std::pair(ProductRV862, 0x301), std::pair(ProductRV318, 0x202)}) {
+        sim::Kernel kernel;
+        sim::Card& card = kernel.plugIn(product);
+        sim::Calibration& hardware = *card.module<sim::Calibration>();
+        hardware.setErrors({.inputs = {2e-4, -2e-4}, .outputs = {-2.5e-4, 5e-4}});
+        MachineFault::sweep([&, section = uint32_t(section)](MachineFault& fault) {
+            const OpenDevice device(card);
+            DaqCaliModule& module = *device.module<DaqCaliModule>();
+            ASSERT_EQ(module.section_BatchStart(section), Success);
+            while (hardware.changedTrims().empty()) {
+                std::this_thread::yield();
+            }
+            fault.arm();
+            module.section_BatchTerminate(section);
+            fault.disarm();
+            EXPECT_EQ(module.solution_AdjCodesSave(1), Success) << fault.description();
+            EXPECT_EQ(module.solution_AdjCodesLoad(1), Success);
+            EXPECT_THAT(hardware.changedTrims(), IsEmpty()) << fault.description();
+            EXPECT_TRUE(hardware.atRest()) << fault.description();
+        });
+    }
+}
+
+} // namespace
