@@ -236,7 +236,7 @@ bool Kx621Calibration::calibrateRange(const CaliSubject& subject, uint32_t row, 
 
     route(step == GainStep ? row : kZeroSource, step == CapacitiveOffset ? 0 : 1u << channel);
     select(inRange);
-    if ((step != GainStep && !tryTrim(inRange, subject.trims[0], 0)) || !tryTrim(inRange, gainTrim, 0) ||
+    if ((step != GainStep && !setTrim(inRange, subject.trims[0], 0)) || !setTrim(inRange, gainTrim, 0) ||
         !pause(settlingTime)) {
         return false;
     }

@@ -36,7 +36,7 @@ const Case kRuns[] = {
     {ProductKL236,    0x003, {.outputs = {-2e-3, 4e-3}}},
     {ProductKX655,    0x11,  {.inputs = {2.4e-3, 7e-3}}},
     {ProductKX655,    0x13,  {.outputs = {1.3e-3, 8.1e-3}}},
-    {ProductKX679,    0x201, {.inputs = {1.52e-4, 3.8e-4}, .outputs = {8.4e-5, 4.9e-4}, .amplifier = 9.5e-4}, 8},
+    {ProductKX679,    0x201, {.inputs = {1.52e-4, 3.8e-4}, .outputs = {8.4e-5, 4.9e-4}, .amplifier = 9.5e-4}, 12},
     {ProductRV862,    0x201, {.inputs = {2.44e-4, -7.32e-4}}},
     {ProductRV862,    0x301, {.outputs = {-2.5e-4, 5e-4}}},
     {ProductRV318,    0x202, {.inputs = {2e-4, -2e-4}}},
@@ -107,33 +107,67 @@ std::string nameOf(const testing::TestParamInfo<Case>& test)
 
 class Run : public testing::TestWithParam<Case> {};
 
-// The device hangs from one of the worker's pauses on, or the program terminates the run there.
-TEST_P(Run, LeavesOnlyWholeCodesWhereverItEnds)
+// Counts the pauses of the worker, and what a card's trim port is told.
+class Steps {
+public:
+    Steps(Calibrated& open, std::function<void(uint32_t step)> onStep)
+        : m_onStep(std::move(onStep))
+    {
+        open.m_kernel.onPause([this, test = std::this_thread::get_id()](uint32_t) {
+            if (std::this_thread::get_id() != test) {
+                count();
+            }
+        });
+        for (const uint32_t port : {0x44, 0x46, 0x48}) {
+            open.m_card.registers.onWrite(port, [this](uint32_t) { count(); });
+        }
+    }
+
+    bool have(uint32_t step) const { return m_count > step; }
+    void end() { m_areOver = true; }
+
+private:
+    void count()
+    {
+        if (!m_areOver) {
+            m_onStep(m_count++);
+        }
+    }
+
+    const std::function<void(uint32_t)> m_onStep;
+    std::atomic<uint32_t> m_count = 0;
+    std::atomic<bool> m_areOver = false;
+};
+
+TEST_P(Run, LeavesOnlyWholeCodesWhereverItIsDisturbed)
 {
+    enum Disturbance { Hangs, HangsForAWhile, IsTerminated };
     const Trims right = Calibrated(GetParam()).runToEnd();
     EXPECT_FALSE(right.empty());
-    for (const bool hangs : {true, false}) {
+    for (const Disturbance disturbance : {Hangs, HangsForAWhile, IsTerminated}) {
         for (uint32_t position = 0;; position += std::max(1u, position)) {
-            SCOPED_TRACE(testing::Message() << (hangs ? "hangs" : "terminated") << " after " << position);
+            SCOPED_TRACE(testing::Message() << "disturbance " << disturbance << " at step " << position);
             Calibrated open(GetParam());
-            std::atomic<uint32_t> pauses = 0;
-            open.m_kernel.onPause([&, test = std::this_thread::get_id()](uint32_t) {
-                if (std::this_thread::get_id() != test && pauses++ == position && hangs) {
+            Steps steps(open, [&](uint32_t step) {
+                if (disturbance != IsTerminated && step == position) {
                     open.m_hardware.hang();
+                } else if (disturbance == HangsForAWhile && step == position + 5) {
+                    open.m_hardware.hang(false);
                 }
             });
             ASSERT_EQ(open.m_module.section_BatchStart(open.m_section), Success);
-            while (!hangs && pauses <= position && open.m_module.setLanguageType(0) == ErrorFuncBusy) {
-                std::this_thread::yield();
-            }
-            if (!hangs) {
+            if (disturbance == IsTerminated) {
+                while (!steps.have(position) && open.m_module.solution_AdjCodesSave(1) == ErrorFuncBusy) {
+                    std::this_thread::yield();
+                }
                 open.m_module.section_BatchTerminate(open.m_section);
             }
             open.awaitEnd();
+            steps.end();
             open.m_hardware.hang(false);
             expectOnlyWholeCodes(open.saved(), right, GetParam().apart);
             EXPECT_TRUE(open.m_hardware.atRest());
-            if (pauses <= position || HasFailure()) {
+            if (!steps.have(position) || HasFailure()) {
                 break;
             }
         }
@@ -154,13 +188,18 @@ INSTANTIATE_TEST_SUITE_P(, Run, testing::ValuesIn(kRuns), nameOf);
 TEST(References, ThatDoNotArriveFailTheRun)
 {
     const std::tuple<ProductId, uint32_t, uint32_t> kRoutings[] = {
-        {ProductKX648, 0x201, 0x42},   {ProductKX634, 0x201, 0x42},  {ProductNM527L, 0x201, 0x42},
-        {ProductKX606LA, 0x201, 0x41}, {ProductKX621L, 0x301, 0x42}, {ProductKX693L, 0x201, 0x40},
-        {ProductKX679, 0x201, 0x40},
+        {ProductKX648, 0x201, 0x42},   {ProductKX634, 0x201, 0x42},   {ProductNM527L, 0x201, 0x42},
+        {ProductKX606LA, 0x201, 0x41}, {ProductKX621L, 0x301, 0x42},  {ProductKX693L, 0x201, 0x40},
+        {ProductKX679, 0x201, 0x40},   {ProductKX655, 0x11, 0x40},    {ProductKX655, 0x13, 0x40},
+        {ProductKL236, 0x102, 0x40},   {ProductKL236, 0x202, 0x40},   {ProductKL236, 0x302, 0x40},
+        {ProductKL236, 0x003, 0x40},   {ProductKL258BE, 0x301, 0x41},
     };
     for (const auto& [product, section, routing] : kRoutings) {
         Calibrated open({product, section, {}});
         SCOPED_TRACE(open.m_card.product.name);
+        if (auto* inputs = open.m_card.module<sim::AnalogInput>()) {
+            inputs->connect(0, sim::constant(0.4));
+        }
         const size_t length = 4 - routing % 4;
         uint8_t* const bytes = open.m_card.registers.at(routing, length);
         const std::vector<uint8_t> atRest(bytes, bytes + length);

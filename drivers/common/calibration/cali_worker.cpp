@@ -204,7 +204,9 @@ std::optional<uint32_t> CaliModule::formerCode(uint32_t number) const
 
 bool CaliModule::takeBack(const Trial& trial)
 {
-    return select(trial.subject) == Success && writeTrim(trial.number, trial.former) == Success;
+    uint32_t taken = 0;
+    return select(trial.subject) == Success && writeTrim(trial.number, trial.former) == Success &&
+           readTrim(trial.number, taken) == Success && taken == trial.former;
 }
 
 bool CaliModule::takeBack(uint32_t number)
