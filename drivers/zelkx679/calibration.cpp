@@ -24,6 +24,7 @@ constexpr uint32_t kSlowDivider = 4999;
 constexpr uint32_t kScansOn = 3; // in the inputs' control register
 constexpr uint32_t kNarrowerSpan = 0x100000;
 constexpr uint32_t kAmplifierGains = 4;
+constexpr uint32_t kGainTrims[] = {UnipolarGainTrim, Gain5Trim, Gain2pt5Trim, Gain1pt25Trim};
 
 constexpr CaliWindow kAtZero = {0, 0.1};
 constexpr CaliWindow kAtFullScale = {65534.5, 65534.9};
@@ -55,28 +56,16 @@ constexpr Measurement measurementOf(uint32_t trim)
     return kOfTrims[trim - AmplifierTrim];
 }
 
-// A search or a check, and how often it is tried until it succeeds
-struct Attempt {
-    uint32_t tries;
-    std::function<SearchEnd()> once;
-
-    // What is broken off is not tried again.
-    SearchEnd make() const
-    {
-        SearchEnd end = SearchEnd::NoCodeIsRight;
-        for (uint32_t tried = 0; tried < tries && end == SearchEnd::NoCodeIsRight; tried++) {
-            end = once();
-        }
-        return end;
-    }
-};
-
-// Some steps pass with one of them, if none is broken off.
-bool oneSucceeds(std::initializer_list<Attempt> attempts)
+// Searches and checks of a step, each with how often it is tried. One that succeeds is enough, if none is
+// broken off.
+bool oneSucceeds(std::initializer_list<std::pair<uint32_t, std::function<SearchEnd()>>> attempts)
 {
     bool found = false;
-    for (const Attempt& attempt : attempts) {
-        const SearchEnd end = attempt.make();
+    for (const auto& [tries, attempt] : attempts) {
+        SearchEnd end = SearchEnd::NoCodeIsRight;
+        for (uint32_t tried = 0; tried < tries && end == SearchEnd::NoCodeIsRight; tried++) {
+            end = attempt();
+        }
         if (end == SearchEnd::BrokenOff) {
             return false;
         }
@@ -175,31 +164,22 @@ void Kx679Calibration::driveForGain(uint32_t trim)
     setOutput(0, trim == Gain1pt25Trim ? kMidScale / 2 : kMidScale);
 }
 
-bool Kx679Calibration::switchTo(uint32_t path)
+void Kx679Calibration::switchTo(uint32_t path)
 {
     write({{Path, path}});
-    return pause(kSettlingTime);
+    pause(kSettlingTime);
 }
 
 // For the time in which the amplifier is measured
 bool Kx679Calibration::clearGains(const CaliSubject& subject)
 {
-    for (uint32_t gain = UnipolarGainTrim; gain <= Gain1pt25Trim; gain++) {
+    for (const uint32_t gain : kGainTrims) {
         if (!tryTrim(subject, gain, 0)) {
             return false;
         }
         rest(kSettlingTime);
     }
     return true;
-}
-
-bool Kx679Calibration::giveGainsBack()
-{
-    bool given = true;
-    for (uint32_t gain = UnipolarGainTrim; gain <= Gain1pt25Trim; gain++) {
-        given = given && takeBack(gain);
-    }
-    return given;
 }
 
 // Of what 0 V reads as at the amplifier's gains
@@ -306,42 +286,43 @@ bool Kx679Calibration::calibrateAmplifier(const CaliSubject& subject, CaliCodes&
         return false;
     }
     const std::optional<double> elsewhere = spreadWith(codes.codes[0] ^ kMiddleCode);
-    return elsewhere && !isSmall(*elsewhere) && tryTrim(subject, AmplifierTrim, codes.codes[0]) &&
-           giveGainsBack();
+    if (!elsewhere || isSmall(*elsewhere) || !tryTrim(subject, AmplifierTrim, codes.codes[0])) {
+        return false;
+    }
+    return std::ranges::all_of(kGainTrims, [this](uint32_t gain) { return takeBack(gain); });
 }
 
-SearchEnd Kx679Calibration::sweepAt(uint32_t path, const CaliSubject& subject, uint32_t trim,
-                                    CaliWindow window, CaliCodes& codes)
+SearchEnd Kx679Calibration::sweepAtItsPath(const CaliSubject& subject, uint32_t trim, CaliWindow window,
+                                           CaliCodes& codes)
 {
-    return switchTo(path) ? sweep(subject, trim, window, codes) : SearchEnd::BrokenOff;
-}
-
-SearchEnd Kx679Calibration::checkAt(uint32_t path, CaliWindow window)
-{
-    return switchTo(path) ? check(window) : SearchEnd::BrokenOff;
+    switchTo(measurementOf(trim).path);
+    return sweep(subject, trim, window, codes);
 }
 
 bool Kx679Calibration::calibrateUnipolar(const CaliSubject& subject, CaliCodes& codes)
 {
-    const uint32_t zero = measurementOf(UnipolarOffsetTrim).path;
-    const uint32_t top = measurementOf(UnipolarGainTrim).path;
     const auto attempt = [&] {
-        SearchEnd end = sweepAt(zero, subject, UnipolarOffsetTrim, kAtZero, codes);
+        SearchEnd end = sweepAtItsPath(subject, UnipolarOffsetTrim, kAtZero, codes);
         if (end == SearchEnd::Found) {
-            end = sweepAt(top, subject, UnipolarGainTrim, kAtFullScale, codes);
+            end = sweepAtItsPath(subject, UnipolarGainTrim, kAtFullScale, codes);
         }
-        return end == SearchEnd::Found ? checkAt(zero, kAtZero) : end;
+        if (end == SearchEnd::Found) {
+            switchTo(measurementOf(UnipolarOffsetTrim).path);
+            end = check(kAtZero);
+        }
+        return end;
     };
     return oneSucceeds({{2, attempt}});
 }
 
 bool Kx679Calibration::calibrateBipolar(const CaliSubject& subject, CaliCodes& codes)
 {
-    const uint32_t zero = measurementOf(BipolarOffsetTrim).path;
-    const uint32_t top = measurementOf(BipolarGainTrim).path;
-    const auto offset = [&] { return sweepAt(zero, subject, BipolarOffsetTrim, kAtBipolarZero, codes); };
-    const auto gain = [&] { return sweepAt(top, subject, BipolarGainTrim, kAtBipolarFullScale, codes); };
-    const auto still = [&] { return checkAt(zero, kStillAtBipolarZero); };
+    const auto offset = [&] { return sweepAtItsPath(subject, BipolarOffsetTrim, kAtBipolarZero, codes); };
+    const auto gain = [&] { return sweepAtItsPath(subject, BipolarGainTrim, kAtBipolarFullScale, codes); };
+    const auto still = [&] {
+        switchTo(measurementOf(BipolarOffsetTrim).path);
+        return check(kStillAtBipolarZero);
+    };
     return oneSucceeds({{3, offset}, {3, gain}, {3, still}});
 }
 
@@ -354,18 +335,23 @@ bool Kx679Calibration::calibrateOutputAsSource(const CaliSubject& subject, CaliC
     const uint32_t zero = isBipolar(range) ? kMidScale : 0;
     const auto drive = [&](uint32_t sample) {
         setOutput(channel, sample);
-        return pause(kSettlingTime);
+        pause(kSettlingTime);
     };
     write({{OutputEnable, 1},
            {OutputRanges, rangeCodeOf(range) << 8 * channel},
            {Path, pathOf(channel == 0 ? Output0 : Output1, range.RangeHigh == 10 ? Unipolar10 : Unipolar5)}});
     const auto offset = [&] {
-        return drive(zero) ? sweep(subject, gainTrim - 1, kAtZero, codes) : SearchEnd::BrokenOff;
+        drive(zero);
+        return sweep(subject, gainTrim - 1, kAtZero, codes);
     };
     const auto gain = [&] {
-        return drive(fullScale()) ? sweep(subject, gainTrim, kAtFullScale, codes) : SearchEnd::BrokenOff;
+        drive(fullScale());
+        return sweep(subject, gainTrim, kAtFullScale, codes);
     };
-    const auto still = [&] { return drive(zero) ? check(kAtZero) : SearchEnd::BrokenOff; };
+    const auto still = [&] {
+        drive(zero);
+        return check(kAtZero);
+    };
     return oneSucceeds({{2, offset}, {3, gain}, {3, still}});
 }
 
@@ -374,8 +360,6 @@ bool Kx679Calibration::calibrateNarrowGain(const CaliSubject& subject, CaliCodes
     const uint32_t trim = subject.trims[0];
     write({{OutputEnable, 1}});
     driveForGain(trim);
-    const auto attempt = [&] {
-        return sweepAt(measurementOf(trim).path, subject, trim, kAtFullScale, codes);
-    };
+    const auto attempt = [&] { return sweepAtItsPath(subject, trim, kAtFullScale, codes); };
     return oneSucceeds({{2, attempt}});
 }

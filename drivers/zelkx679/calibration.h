@@ -46,14 +46,11 @@ private:
     void haltInputs(uint32_t path);
     void startInputs();
     void driveForGain(uint32_t trim);
-    bool switchTo(uint32_t path);
+    void switchTo(uint32_t path);
     bool clearGains(const CaliSubject& subject);
-    bool giveGainsBack();
     std::optional<double> amplifierSpread();
 
-    SearchEnd sweepAt(uint32_t path, const CaliSubject& subject, uint32_t trim, CaliWindow window,
-                      CaliCodes& codes);
-    SearchEnd checkAt(uint32_t path, CaliWindow window);
+    SearchEnd sweepAtItsPath(const CaliSubject& subject, uint32_t trim, CaliWindow window, CaliCodes& codes);
     bool calibrateInputStep(const CaliSubject& subject, CaliCodes& codes);
     bool calibrateAmplifier(const CaliSubject& subject, CaliCodes& codes);
     bool calibrateUnipolar(const CaliSubject& subject, CaliCodes& codes);

@@ -167,6 +167,11 @@ TEST_P(Run, LeavesOnlyWholeCodesWhereverItIsDisturbed)
             open.m_hardware.hang(false);
             expectOnlyWholeCodes(open.saved(), right, GetParam().apart);
             EXPECT_TRUE(open.m_hardware.atRest());
+            if (position == 0) { // nothing of it is left for the next run
+                const Trims again = open.runToEnd();
+                EXPECT_EQ(again.size(), right.size());
+                expectOnlyWholeCodes(again, right, GetParam().apart);
+            }
             if (!steps.have(position) || HasFailure()) {
                 break;
             }
