@@ -4,13 +4,6 @@
 
 #include <algorithm>
 
-namespace {
-
-// What a module hands out in place of its buffer when it keeps that to itself.
-void* const kNoSharedBuffer = reinterpret_cast<void*>(1);
-
-} // namespace
-
 ErrorCode OutputCore::checkPrepared()
 {
     if (ErrorCode result = m_blocks ? ErrorFuncBusy : checkIdle()) {

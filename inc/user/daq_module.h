@@ -20,6 +20,10 @@ enum PropFlag : uint32_t {
     UpdHW = 0x100, // apply to the hardware at once
 };
 
+// What an output hands out in place of a buffer that it keeps to itself: then data go through the module's
+// `SetData`.
+inline void* const kNoSharedBuffer = reinterpret_cast<void*>(1);
+
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wnon-virtual-dtor"
 
@@ -126,8 +130,7 @@ public:
     ModuleType getType() override { return Kind; }
     int32_t getNumber() override { return 0; }
     virtual ErrorCode WriteSamples(uint32_t start, uint32_t count, void* raw, double* scaled) = 0;
-    // Hands back a buffer of `count` samples to write into, or 1 in its place: then data go through
-    // `BfdAoSetData`.
+    // Hands back a buffer of `count` samples to write into, or `kNoSharedBuffer`.
     virtual ErrorCode BfdAoPrepare(uint32_t /*count*/, void*& /*buffer*/) { return ErrorFuncNotSpted; }
     // An asynchronous run returns at once, another one when the buffer was played out.
     virtual ErrorCode BfdAoRunOnce(bool /*asynchronous*/) { return ErrorFuncNotSpted; }
