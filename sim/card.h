@@ -123,7 +123,7 @@ private:
     std::unique_ptr<MemoryFile> m_window;    // registers and mailbox; null for a USB module
     uint32_t m_boardId;
     bool m_present = true;
-    std::map<Endpoint, uint32_t> m_routes; // until the next writer opens the module
+    std::map<Endpoint, uint32_t> m_routes; // until the module loses its power
     uint64_t m_signalFilter = 0;           // of the chassis, as programs set it
     std::deque<Request> m_requests;
     std::set<uint32_t> m_refused;

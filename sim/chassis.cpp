@@ -48,14 +48,15 @@ Endpoint endpointOf(TriggerAction action)
 } // namespace
 
 // A trigger's record: action, source, edge, delay, two codes, level.
-void Chassis::arm(const Card& card, Clocked& function, double rate, std::initializer_list<uint32_t> triggers)
+void Chassis::arm(const Card& card, Clocked& function, double rate, std::initializer_list<uint32_t> triggers,
+                  uint32_t delaySteps)
 {
     Run& armed = m_runs.emplace_back(Run{card, function, rate, m_clock.now()});
     for (const uint32_t at : triggers) {
         const Memory& block = card.block;
         if (const auto source = block.get<SignalDrop>(at + 4); source != SignalNone) {
             armed.triggers.push_back({block.get<TriggerAction>(at), source, block.get<ActiveSignal>(at + 8),
-                                      block.get<uint32_t>(at + 12), block.get<double>(at + 24)});
+                                      block.get<uint32_t>(at + 12) / delaySteps, block.get<double>(at + 24)});
         }
     }
     if (!feeds(card, card, Endpoint::Start)) {

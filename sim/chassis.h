@@ -52,8 +52,10 @@ public:
     // An edge comes from outside, on one of the two lines that programs can choose.
     void edge(SignalDrop line, ActiveSignal edge);
 
-    // For the modules: a driver has started a function, whose triggers stand at these offsets in the block.
-    void arm(const Card& card, Clocked& function, double rate, std::initializer_list<uint32_t> triggers);
+    // For the modules: a driver has started a function, whose triggers stand at these offsets in the block. A
+    // scan lasts for so many steps of their delays.
+    void arm(const Card& card, Clocked& function, double rate, std::initializer_list<uint32_t> triggers,
+             uint32_t delaySteps = 1);
     void disarm(const Clocked& function);
 
     // Before the cards tick.

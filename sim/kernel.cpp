@@ -99,9 +99,6 @@ struct Kernel::Calls {
         if (!card) {
             return realMachine.open(path, flags);
         }
-        if ((flags & O_ACCMODE) == O_RDWR) {
-            card->m_routes.clear(); // its driver takes the first ones for granted
-        }
         return card->m_present ? card->m_blockFile->open(flags) : fail(ENODEV);
     }
 

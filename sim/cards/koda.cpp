@@ -111,6 +111,13 @@ constexpr ClockedInputModel clockedInput(uint32_t state, double (*rate)(const Me
     };
 }
 
+// Its converter takes the channels in turn, and its triggers wait for so many conversions.
+constexpr ClockedInputModel kClockedInput238 = [] {
+    ClockedInputModel model = clockedInput(0xEC);
+    model.delaysCountSamples = true;
+    return model;
+}();
+
 // A control transfer holds a request code, the module's slot and one of its units, a register, and data.
 bool isTransfer(const Card& card, const Request& request, uint32_t code, uint32_t unit, uint32_t address)
 {
@@ -159,7 +166,7 @@ constexpr AnalogInputModel kInputs238 = {
     .sampleShift = 16,
     .codeAlone = true,
     .calibration = {.offset = 0x44, .codeSize = 2},
-    .clocked = clockedInput(0xEC),
+    .clocked = kClockedInput238,
 };
 
 constexpr AnalogInputModel kInputs253 = {

@@ -250,7 +250,8 @@ void ClockedInput::start()
     if (m_card.chassis) {
         m_card.chassis->arm(
             m_card, *this, m_rate,
-            {m_model.parameters + layout.triggers[0], m_model.parameters + layout.triggers[1]});
+            {m_model.parameters + layout.triggers[0], m_model.parameters + layout.triggers[1]},
+            m_model.delaysCountSamples ? uint32_t(m_channels.size()) : 1);
     }
 }
 

@@ -82,7 +82,8 @@ struct ClockedInputModel {
     // The scans per second that another kind of clock makes of what the driver has put into the block and
     // into the registers.
     double (*scanRate)(const Memory& parameters, const Card& card) = nullptr;
-    bool driverRing = false;   // the driver provides the ring
+    bool driverRing = false;         // the driver provides the ring
+    bool delaysCountSamples = false; // those of the triggers; else scans
     bool waitsForRoom = false; // at a full ring the card keeps its samples, until the driver lets it resume
 
     uint32_t state = 0;
