@@ -1,21 +1,22 @@
 #include "drivers/zelkoda/fused/device_events.h"
 
-#include <utility>
+#include <map>
 
 namespace KodaFused {
 
-namespace {
-
-// A child's removal or return wakes just one of those who wait for it, and a process can have a fused device
-// open twice, for reading and for writing. So whoever hears it tells the other.
-std::mutex listLock;
-DeviceEvents* firstInList = nullptr;
-
-} // namespace
+// They live as long as the process, since monitors' threads use them.
+DeviceEvents::Listeners& DeviceEvents::listenersTo(int32_t deviceNumber)
+{
+    static std::mutex lock;
+    static auto& devices = *new std::map<int32_t, Listeners>;
+    const std::lock_guard hold(lock);
+    return devices[deviceNumber];
+}
 
 DeviceEvents::DeviceEvents(int32_t deviceNumber, const Chassis& chassis, std::function<void()> onRemoval)
     : m_deviceNumber(deviceNumber)
     , m_onRemoval(std::move(onRemoval))
+    , m_listeners(listenersTo(deviceNumber))
     , m_monitor([this](EventId id, uint32_t child) { notify(id, child); })
 {
     for (const Chassis::Slot& slot : chassis.slots()) {
@@ -24,8 +25,8 @@ DeviceEvents::DeviceEvents(int32_t deviceNumber, const Chassis& chassis, std::fu
     if (chassis.writable()) {
         watch({EvtDeviceRemoved, EvtDeviceReconnected});
     }
-    const std::lock_guard hold(listLock);
-    m_next = std::exchange(firstInList, this);
+    const std::lock_guard hold(m_listeners.lock);
+    m_listeners.all.push_back(this);
 }
 
 ErrorCode DeviceEvents::handle(EventId id, HANDLE& handle)
@@ -39,7 +40,7 @@ ErrorCode DeviceEvents::handle(EventId id, HANDLE& handle)
     } else {
         watch({EvtDeviceRemoved, EvtDeviceReconnected}); // it takes both to know who is missing
     }
-    const std::lock_guard hold(listLock);
+    const std::lock_guard hold(m_listeners.lock);
     OwnEvent& event = m_events[id];
     if (!event) {
         event = id == EvtPropertyChanged
@@ -65,23 +66,17 @@ void DeviceEvents::stop()
     const std::lock_guard holdMonitor(m_monitorLock);
     m_monitor.stop();
     m_monitor.forget();
-    const std::lock_guard holdList(listLock);
-    for (DeviceEvents** link = &firstInList; *link; link = &(*link)->m_next) {
-        if (*link == this) {
-            *link = m_next;
-            break;
-        }
-    }
+    const std::lock_guard holdListeners(m_listeners.lock);
+    std::erase(m_listeners.all, this);
 }
 
 // Both objects have the same events for removal and return, since these go by a name.
 void DeviceEvents::notify(EventId id, uint32_t child)
 {
-    const std::lock_guard hold(listLock);
+    const std::lock_guard hold(m_listeners.lock);
     HANDLE event = nullptr;
-    for (DeviceEvents* each = firstInList; each; each = each->m_next) {
-        const bool concerned =
-            id == EvtPropertyChanged ? each == this : each->m_deviceNumber == m_deviceNumber;
+    for (DeviceEvents* const each : m_listeners.all) {
+        const bool concerned = id != EvtPropertyChanged || each == this;
         if (const HANDLE own = concerned ? each->follow(id, child) : nullptr) {
             event = own;
         }

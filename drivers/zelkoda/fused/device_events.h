@@ -30,8 +30,16 @@ private:
     const std::function<void()> m_onRemoval;
     std::vector<DaqModule*> m_children;
 
-    // Guarded by the lock of the list in which all objects of this class stand
-    DeviceEvents* m_next = nullptr;
+    // A child's removal or return wakes just one of those who wait for it, and a process can have a fused
+    // device open twice, for reading and for writing. So whoever hears it tells the other.
+    struct Listeners {
+        std::mutex lock;
+        std::vector<DeviceEvents*> all;
+    };
+    static Listeners& listenersTo(int32_t deviceNumber);
+    Listeners& m_listeners;
+
+    // Guarded by its lock
     OwnEvent m_events[EvtPropertyChanged + 1];
     std::set<uint32_t> m_missing;
 
