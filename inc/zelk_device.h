@@ -130,7 +130,8 @@ ZEL_API ErrorCode TDeviceCtrl_setSignalNoiseFilterBlockTime(DeviceCtrlImpl* devi
 // Fused devices
 //
 // Modules of the modular USB line can work as one device, which has a number and a row in the device table of
-// its own. Children are named by their device numbers.
+// its own. Children are named by their device numbers. Close all controls of a fused device before its
+// children change: they would go on with the old ones, and so would those that are opened beside them.
 
 // Of `ProductId`: the fused devices that this one can be a child of. Null where there are none.
 ZEL_API XArray* TDeviceCtrl_getSupportedFusionTypes(DeviceCtrlImpl* device);

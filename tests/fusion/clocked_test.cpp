@@ -1,88 +1,12 @@
 // Clocked input and output of a fused device, on the clock, the start and the triggers that the chassis
 // carries.
 #include "linux/ioctls.h"
-#include "tests/fusion/rack.h"
+#include "tests/fusion/slow_rack.h"
 #include "tests/support/heard_events.h"
 
 namespace {
 
-constexpr uint64_t kMillisecond = 1000;
 constexpr int32_t kPatience = 20'000; // milliseconds
-
-// It rises by 20 mV from one millisecond to the next.
-double wave(double seconds)
-{
-    return 20 * fmod(seconds, 0.25);
-}
-
-// Starting a module takes longer than a scan, so that one which does not wait for the others is ahead.
-struct SlowRack : Rack {
-    SlowRack(std::initializer_list<uint32_t> products)
-        : Rack(products)
-    {
-        for (const auto& card : kernel.cards()) {
-            card->requestTime = 3 * kMillisecond;
-            auto* const inputs = card->module<sim::AnalogInput>();
-            for (uint32_t channel = 0; inputs && channel < inputs->channels(); channel++) {
-                inputs->connect(channel, wave);
-            }
-        }
-    }
-
-    // Without sections, it has no end.
-    DaqCtrlBaseImpl* acquisition(int32_t first, int32_t channels, int32_t scans, int32_t sections = 1)
-    {
-        DaqCtrlBaseImpl* const control = open(CtrlWaveformAi);
-        DaqModule& module = *static_cast<DaqModule*>(TDaqCtrlBase_getModule(control));
-        Words ranges = readList<uint32_t>(module, CFG_VrgTypeOfChannels);
-        std::ranges::replace(ranges, mV_Neg187pt5To187pt5, V_Neg6To6);
-        EXPECT_EQ(writeList(module, CFG_VrgTypeOfChannels, ranges), Success);
-        EXPECT_EQ(TConversion_setChannelStart(TWaveformAiCtrl_getConversion(control), first), Success);
-        EXPECT_EQ(TConversion_setChannelCount(TWaveformAiCtrl_getConversion(control), channels), Success);
-        EXPECT_EQ(TRecord_setSectionLength(TWaveformAiCtrl_getRecord(control), scans), Success);
-        EXPECT_EQ(TRecord_setSectionCount(TWaveformAiCtrl_getRecord(control), sections), Success);
-        return control;
-    }
-
-    // Channels 3 and 4, or 3 alone
-    DaqCtrlBaseImpl* playback(Values volts, int32_t channels, bool endless = false)
-    {
-        DaqCtrlBaseImpl* const control = open(CtrlBufferedAo);
-        ScanChannelImpl* const scan = TBufferedAoCtrl_getScanChannel(control);
-        EXPECT_EQ(TScanChannel_setChannelStart(scan, 3), Success);
-        EXPECT_EQ(TScanChannel_setChannelCount(scan, channels), Success);
-        EXPECT_EQ(TScanChannel_setSamples(scan, int32_t(volts.size()) / channels), Success);
-        EXPECT_EQ(TScanChannel_setIntervalCount(scan, int32_t(volts.size()) / channels / 2), Success);
-        EXPECT_EQ(TBufferedAoCtrl_setStreaming(control, endless), Success);
-        EXPECT_EQ(TBufferedAoCtrl_SetData(control, sizeof(double), int32_t(volts.size()), volts.data()),
-                  Success);
-        return control;
-    }
-
-    void record(size_t slot, Values& played)
-    {
-        in<sim::AnalogOutput>(slot).watch([&played](uint32_t, double value) { played.push_back(value); });
-    }
-};
-
-Values take(DaqCtrlBaseImpl* control, int32_t count, ErrorCode expected = Success)
-{
-    Values volts(size_t(count), -1);
-    EXPECT_EQ(TWaveformAiCtrl_GetData(control, sizeof(double), count, volts.data(), 0, &count, nullptr,
-                                      nullptr, nullptr),
-              expected);
-    volts.resize(size_t(count));
-    return volts;
-}
-
-Values scansOfWave(uint32_t first, uint32_t scans, size_t channels, double rate = 1000)
-{
-    Values volts;
-    for (uint32_t scan = first; scan < first + scans; scan++) {
-        volts.insert(volts.end(), channels, wave(scan / rate));
-    }
-    return volts;
-}
 
 TEST(FusedAcquisition, DeliversOneWaveAlikeFromAllModules)
 {
@@ -247,6 +171,22 @@ TEST(FusedFunctions, LeaveEachOtherAloneOnceStarted)
     EXPECT_THAT(take(inputs, 10), areNear(scansOfWave(0, 10, 1, 500)));
 }
 
+// In the order that comes naturally: the data first, which prepares the control.
+TEST(FusedFunctions, TellThoseWhoListenAfterThePreparation)
+{
+    HeardEvents<BfdAoEventArgs> ends;
+    HeardEvents<BfdAoEventArgs> more;
+    SlowRack rack({ProductKODA249, ProductKODA249});
+    DaqCtrlBaseImpl* const control = rack.playback({1, 4, 2, 3, 3, 2, 4, 1}, 2, true);
+    more.listen(control, EvtBufferedAoDataTransmitted);
+    ASSERT_EQ(TBufferedAoCtrl_Start(control), Success);
+    rack.kernel.advance(2 * kMillisecond);
+    EXPECT_EQ(more.next().Count, 4);
+    ends.listen(control, EvtBufferedAoStopped); // while it runs
+    EXPECT_EQ(TBufferedAoCtrl_Stop(control, StopAtOnce), Success);
+    ends.next();
+}
+
 // The children still show the end of the last run then, and hold its samples.
 TEST(FusedFunctions, CountAsRunningWhileTheyWaitForEachOther)
 {
@@ -313,6 +253,35 @@ TEST(FusedFunctions, RunNoFasterThanTheScanAllows)
         TConversion_setClockRate(conversion, 64'000);
         EXPECT_EQ(TConversion_getClockRate(conversion), row.rate);
     }
+}
+
+// The module would run on the clock that it had before.
+TEST(FusedFunctions, AreNotPreparedWithoutTheirRoutes)
+{
+    for (const size_t slot : {1, 2}) {
+        SlowRack rack({ProductKODA214, ProductKODA238});
+        DaqCtrlBaseImpl* const control = rack.acquisition(3, 2, 10);
+        rack.slot(slot).refuse(IOCTL_DEV_SET_REP_CFG);
+        EXPECT_EQ(TWaveformAiCtrl_Start(control), ErrorDeviceIoTimeOut);
+        EXPECT_EQ(OpenDevice(rack.slot(1), ModeRead).module<DaqAiModule>()->BfdAiGetState(), uint32_t(Idle));
+    }
+}
+
+// The map leaves out an input, and an output module lies within it.
+TEST(FusedPorts, CountThoseThatAMapEnables)
+{
+    SlowRack rack({ProductKODA161, ProductKODA185, ProductKODA161});
+    DaqCtrlBaseImpl* const control = rack.open(CtrlBufferedDi);
+    ScanPortImpl* const scan = TBufferedDiCtrl_getScanPort(control);
+    int8_t map[6] = {1, 1, 0, 0, 1, 0};
+    EXPECT_EQ(TScanPort_setPortMap(scan, 6, map), Success);
+    EXPECT_EQ(TScanPort_getPortCount(scan), 3);
+    ASSERT_EQ(TBufferedDiCtrl_Start(control), Success);
+    rack.kernel.advance(22 * kMillisecond); // a KODA-185 takes no more than 500 Hz
+    int32_t count = 0;
+    int32_t offset = 0;
+    TBufferedDiCtrl_GetBufferStatus(control, &count, &offset);
+    EXPECT_EQ(count, 33);
 }
 
 TEST(FusedPorts, AreScannedAndPlayedTogether)
@@ -465,6 +434,7 @@ TEST(FusedDevice, StopsWhenAChildIsUnpluggedAndWorksWhenAllAreBack)
     rack.slot(3).replug();
     rack.slot(2).replug();
     EXPECT_EQ(heard.next().Id, EvtDeviceReconnected);
+    EXPECT_THAT(take(control, 24, WarningFuncStopped), testing::IsEmpty()); // two have lost theirs
     ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
     rack.kernel.advance(20 * kMillisecond);
     EXPECT_THAT(take(control, 20 * 24), areNear(scansOfWave(0, 20, 24)));

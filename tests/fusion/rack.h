@@ -34,8 +34,13 @@ public:
 
     DaqCtrlBaseImpl* open(ControlKindBit kind, AccessMode mode = ModeWrite)
     {
+        return open(fused, kind, mode);
+    }
+    // Of a device or one of its modules
+    DaqCtrlBaseImpl* open(int32_t number, ControlKindBit kind, AccessMode mode = ModeWrite)
+    {
         const DeviceInformation device = {
-            .DeviceNumber = fused, .DeviceMode = mode, .ModuleIndex = 0, .Description = {}};
+            .DeviceNumber = number, .DeviceMode = mode, .ModuleIndex = 0, .Description = {}};
         DaqCtrlBaseImpl* const control = m_controls.emplace_back(TDaqCtrlBase_Create(kind));
         EXPECT_EQ(TDaqCtrlBase_setSelectedDevice(control, &device), Success);
         return control;

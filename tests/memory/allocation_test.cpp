@@ -8,6 +8,8 @@
 
 #include "kvx_functions.h"
 #include "sim/kernel.h"
+#include "tests/support/plug_in.h"
+#include "tests/support/properties.h"
 #include "tests/support/select_fake.h"
 
 namespace {
@@ -53,6 +55,27 @@ protected:
     Inputs m_inputs;
     DaqCtrlBaseImpl* m_control = TDaqCtrlBase_Create(CtrlInstantAi);
 };
+
+// Modules that are prepared without the others would count as a prepared output.
+TEST(FusedMemory, RunsOutWhileAnOutputIsPrepared)
+{
+    sim::Kernel kernel;
+    int32_t modules[] = {kernel.plugIn(ProductKODA161).number, kernel.plugIn(ProductKODA161).number};
+    int32_t fused = -1;
+    ASSERT_EQ(KvxFusionDeviceCreate(2, modules, &fused), Success);
+    const OpenDevice device("zelkoda", fused, ModeWrite);
+    DaqDioModule& ports = *device.module<DaqDioModule>();
+    writeProperty(ports, CFG_DoScanPortCount, 4);
+    sweep(
+        [&] {
+            uint32_t count = 400;
+            void* buffer = nullptr;
+            return ports.BfdDoPrepare(count, buffer);
+        },
+        [&](ErrorCode result, bool) {
+            EXPECT_EQ(ports.BfdDoRelease(), result == Success ? Success : ErrorFuncNotInited);
+        });
+}
 
 TEST_F(Memory, RunsOutWhileADeviceOpens)
 {

@@ -1,6 +1,7 @@
 // The samples of a buffered function, on their way between a program's scans and the children's rings.
 #include <string.h>
 
+#include <ranges>
 #include <utility>
 
 #include "drivers/zelkoda/fused/buffered_function.h"
@@ -37,18 +38,34 @@ ErrorCode BufferedFunction::getData(uint32_t& count, void* raw, double* scaled, 
     if (ErrorCode refusal = checkScans(count, target)) {
         return refusal;
     }
+    const uint32_t wanted = std::min(std::exchange(count, 0) / m_width, ringScans());
     if (childrenLag()) {
-        count = 0;
         return Success;
     }
-    const uint32_t wanted = std::min(std::exchange(count, 0) / m_width, ringScans());
-    uint32_t least = wanted;
-    uint32_t most = 0;
-    bool allEndRecord = true;
+    // What is left may lie behind the scans that were asked for, and is there at the second reading.
+    for (bool isFirst = true;; isFirst = false) {
+        const ErrorCode result = readChildren(wanted, target, scaled != nullptr, startTime);
+        if (ZelFailed(result)) {
+            return result;
+        }
+        const bool wereInStep = alignScans(target, scaled != nullptr, startTime);
+        const auto [least, most] = std::ranges::minmax_element(m_participants, {}, &Participant::scans);
+        count = least->scans * m_width;
+        if (count != 0 || wereInStep || !isFirst) {
+            // A child that is ahead has seen an end that these scans do not reach.
+            return result == WarningRecordEnd && least->scans != most->scans ? Success : result;
+        }
+    }
+}
+
+// Each into its columns. Answers `WarningRecordEnd` when all do.
+ErrorCode BufferedFunction::readChildren(uint32_t scans, void* data, bool scaled, double* startTime)
+{
     ErrorCode result = Success;
-    for (const Participant& participant : m_participants) {
-        const uint32_t size = scaled ? sizeof *scaled : participant.child.sampleSize;
-        uint32_t samples = wanted * participant.width;
+    int64_t ended = 0;
+    for (Participant& participant : m_participants) {
+        const uint32_t size = scaled ? sizeof(double) : participant.child.sampleSize;
+        uint32_t samples = scans * participant.width;
         void* const work = reserveWork(samples, size);
         result = m_spec.calls.read(participant.child, samples, scaled ? nullptr : work,
                                    scaled ? static_cast<double*>(work) : nullptr,
@@ -56,16 +73,49 @@ ErrorCode BufferedFunction::getData(uint32_t& count, void* raw, double* scaled, 
         if (ZelFailed(result)) {
             return result;
         }
-        least = std::min(least, samples / participant.width);
-        most = std::max(most, samples / participant.width);
-        allEndRecord = allEndRecord && result == WarningRecordEnd;
-        const Scans fused(target, scaled ? size : m_children.sampleSize(), m_width, participant.column);
-        copyColumns(Scans(work, size, participant.width), fused, participant.width, least);
+        ended += result == WarningRecordEnd;
+        participant.scans = samples / participant.width;
+        participant.position =
+            statusOf(participant, m_spec.firstEvent).AiDataReady.DataOffset / participant.width;
+        copyColumns(Scans(work, size, participant.width), columnsOf(participant, data, scaled),
+                    participant.width, participant.scans);
     }
-    count = least * m_width;
-    // A child that is ahead has seen an end that these scans do not reach.
-    const bool endsEarly = result == WarningRecordEnd && !(allEndRecord && least == most);
-    return endsEarly ? Success : result;
+    return result == WarningRecordEnd && ended != std::ssize(m_participants) ? Success : result;
+}
+
+Scans BufferedFunction::columnsOf(const Participant& participant, void* data, bool scaled) const
+{
+    return Scans(data, scaled ? sizeof(double) : m_children.sampleSize(), m_width, participant.column);
+}
+
+// A child that has lost scans, because the program reads too late, goes on with the oldest that it has. The
+// others give up those from before, so that each scan is of one moment. Answers whether there were none.
+bool BufferedFunction::alignScans(void* data, bool scaled, double* startTime)
+{
+    // Nobody is ahead by as much as half a ring.
+    const auto ring = int32_t(ringScans());
+    const auto lead = [&](const Participant& participant) {
+        const int32_t ahead = (participant.position - m_participants.front().position + ring) % ring;
+        return ahead > ring / 2 ? ahead - ring : ahead;
+    };
+    const int32_t most = std::ranges::max(m_participants | std::views::transform(lead));
+    bool wereInStep = true;
+    for (Participant& participant : m_participants) {
+        const auto surplus = uint32_t(most - lead(participant));
+        if (surplus != 0) {
+            wereInStep = false;
+            acknowledge(participant, surplus);
+            participant.scans -= std::min(participant.scans, surplus);
+            const Scans columns = columnsOf(participant, data, scaled);
+            Scans kept = columns;
+            kept.data += surplus * kept.step;
+            copyColumns(kept, columns, participant.width, participant.scans);
+        }
+    }
+    if (startTime) {
+        *startTime += most / m_settings.rate;
+    }
+    return wereInStep;
 }
 
 ErrorCode BufferedFunction::setData(uint32_t& count, void* raw, double* scaled)
@@ -81,9 +131,8 @@ ErrorCode BufferedFunction::setData(uint32_t& count, void* raw, double* scaled)
     for (const Participant& participant : m_participants) {
         const uint32_t size = scaled ? sizeof *scaled : participant.child.sampleSize;
         const uint32_t samples = scans * participant.width;
-        const Scans fused(source, scaled ? size : m_children.sampleSize(), m_width, participant.column);
-        copyColumns(fused, Scans(reserveWork(samples, size), size, participant.width), participant.width,
-                    scans);
+        copyColumns(columnsOf(participant, source, scaled != nullptr),
+                    Scans(reserveWork(samples, size), size, participant.width), participant.width, scans);
         if (ErrorCode result = fillRing(participant, samples, scaled != nullptr)) {
             return result;
         }

@@ -8,9 +8,10 @@ namespace KodaFused {
 
 bool BufferedFunction::hasEvent(EventId id) const
 {
-    return eventOf(id) <= (m_spec.isOutput() ? OutputStopped : TransferStopped);
+    return eventOf(id) <= (m_spec.isOutput() ? OutputStopped : InputStopped);
 }
 
+// Programs may ask for an event at any time, also while they run.
 ErrorCode BufferedFunction::eventHandle(EventId id, HANDLE& handle)
 {
     handle = nullptr;
@@ -19,7 +20,10 @@ ErrorCode BufferedFunction::eventHandle(EventId id, HANDLE& handle)
     }
     OwnEvent& event = m_events[eventOf(id)];
     if (!event) {
+        m_monitor.stop();
         event = makeEvent();
+        watch(eventOf(id));
+        m_monitor.start();
     }
     if (!event) {
         return ErrorMemoryNotEnough;
@@ -29,21 +33,20 @@ ErrorCode BufferedFunction::eventHandle(EventId id, HANDLE& handle)
     return Success;
 }
 
-// Those that were asked for by now.
-void BufferedFunction::watchEvents()
+// Nothing that the children have signalled so far counts.
+void BufferedFunction::watch(Event event)
 {
+    if (!m_events[event] || !prepared()) {
+        return;
+    }
     std::vector<DaqModule*> modules;
     for (const Participant& participant : m_participants) {
         modules.push_back(participant.child.module);
     }
-    for (uint32_t event = 0; event < MostEvents; event++) {
-        if (m_events[event]) {
-            m_monitor.watch(EventId(m_spec.firstEvent + int32_t(event)), modules);
-        }
-    }
-    m_monitor.skipPast();
-    std::ranges::fill(m_signalled, 0);
-    m_monitor.start();
+    const auto id = EventId(m_spec.firstEvent + int32_t(event));
+    m_monitor.watch(id, modules);
+    m_monitor.skipPast(id);
+    m_signalled[event] = 0;
 }
 
 void BufferedFunction::signalEnd() const
@@ -135,9 +138,7 @@ ErrorCode BufferedFunction::clearEvent(EventId id, EventStatus& status)
     }
     const Event event = eventOf(id);
     if (event == Data && prepared()) {
-        const uint32_t scans = status.General.lParam / m_width;
-        m_filledScans += scans;
-        acknowledge(scans, status);
+        acknowledge(status.General.lParam / m_width);
     } else if (event == DataLost || event == CacheFault) {
         for (const Participant& participant : m_participants) {
             participant.child.module->EventClearFlag(id, status);
@@ -147,12 +148,18 @@ ErrorCode BufferedFunction::clearEvent(EventId id, EventStatus& status)
 }
 
 // That these scans were taken from the rings, or put into them.
-void BufferedFunction::acknowledge(uint32_t scans, EventStatus& status) const
+void BufferedFunction::acknowledge(uint32_t scans) const
 {
     for (const Participant& participant : m_participants) {
-        status.General.lParam = scans * participant.width;
-        participant.child.module->EventClearFlag(m_spec.firstEvent, status);
+        acknowledge(participant, scans);
     }
+}
+
+void BufferedFunction::acknowledge(const Participant& participant, uint32_t scans) const
+{
+    EventStatus status = {sizeof status, {}};
+    status.General.lParam = scans * participant.width;
+    participant.child.module->EventClearFlag(m_spec.firstEvent, status);
 }
 
 } // namespace KodaFused

@@ -15,6 +15,14 @@ BufferedFunction::BufferedFunction(const FunctionSpec& spec, const Chassis& chas
     , m_window(m_children, spec.side)
     , m_monitor([this](EventId id, uint32_t participant) { notify(id, participant); })
 {
+    for (const Child& child : m_children) {
+        m_firstRates.push_back(ask<double>(*child.module, spec.clock.rate));
+    }
+}
+
+bool BufferedFunction::hasItems() const
+{
+    return std::ranges::any_of(m_children, [&](const Child& child) { return child.items(m_spec.side) != 0; });
 }
 
 bool BufferedFunction::anyChildIs(ControlState state) const
@@ -33,9 +41,14 @@ ErrorCode BufferedFunction::prepare(uint32_t& count, void*& buffer)
     }
     m_askedCount = count;
     m_start = Start::NotAsked;
-    const ErrorCode result = prepareChildren(count, buffer);
-    if (m_spec.keepsRate && prepared()) {
-        m_group.shareRate(*this, m_rate); // the scan may have changed it, and the clock may be another's
+    const ErrorCode result = prepareScan();
+    count = prepared() ? ringScans() * m_width : count;
+    if (m_spec.isOutput()) {
+        buffer = kNoSharedBuffer;
+    } else {
+        // The last child's. It does not hold fused scans, but tells the caller that there is something to
+        // release.
+        buffer = prepared() ? m_participants.back().ring : nullptr;
     }
     return result;
 }

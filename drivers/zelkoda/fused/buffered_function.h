@@ -7,6 +7,7 @@
 
 #include "drivers/zelkoda/fused/event_monitor.h"
 #include "drivers/zelkoda/fused/function_spec.h"
+#include "drivers/zelkoda/fused/samples.h"
 #include "drivers/zelkoda/fused/scan_window.h"
 
 namespace KodaFused {
@@ -40,22 +41,31 @@ public:
     // For its group
 
     ModuleType type() const { return m_spec.type; }
-    bool hasChildren() const { return !m_children.empty(); }
+    bool hasItems() const;
     bool prepared() const { return !m_participants.empty(); }
     bool asked() const { return m_start == Start::Waiting || m_start == Start::Done; } // since the last stop
     bool waits() const { return m_start == Start::Waiting; }
 
-    // Takes over what another function was set to.
-    void adoptRate(double rate);
-    void adoptTrigger(uint32_t trigger, TriggerField field, uint32_t value);
+    double highestRate() const; // that its scan allows
+    double rate() const;        // that its first child takes
+    ErrorCode tellRate(double rate, uint32_t flags = 0) const;
+    void restoreRates() const; // with which its children came
 
-    ErrorCode catchUp(); // with a renewal that was put off
+    ErrorCode catchUp(); // with settings that have changed since it was prepared
     ErrorCode startChildren();
     ErrorCode stopChildren(uint32_t action);
 
 private:
-    // Counted from the first one's id. Inputs have four.
-    enum Event : uint32_t { Data, DataLost, CacheFault, TransferStopped, OutputStopped, MostEvents };
+    // Counted from the first one's id
+    enum Event : uint32_t {
+        Data,
+        DataLost,
+        CacheFault,
+        InputStopped, // the last one of an input
+        TransferStopped = InputStopped,
+        OutputStopped,
+        MostEvents
+    };
 
     // What has become of the program's last request to start.
     enum class Start {
@@ -71,12 +81,10 @@ private:
         uint32_t width;  // its items there
         uint32_t ringLength = 0;
         void* ring = nullptr;
-    };
 
-    struct Trigger {
-        uint32_t fields[TriggerFields] = {SignalNone, RisingEdge, 0, TriggerStarts};
-        double level = 0;
-        double hysteresis = 0;
+        // Of the last read
+        uint32_t scans = 0;   // that it had
+        int32_t position = 0; // of the first one in its ring, in scans
     };
 
     // buffered_settings.cpp
@@ -88,25 +96,22 @@ private:
     ErrorCode fieldProperty(const PropertyAccess& access, uint32_t trigger, TriggerField field);
     ErrorCode hysteresisProperty(const PropertyAccess& access, uint32_t trigger);
     std::vector<SignalDrop> clockSources() const;
-    double currentRate() const;
-    ErrorCode setRate(double& rate, uint32_t flags);
-    ErrorCode agreeOnRate(double& rate, uint32_t flags) const;
-    ErrorCode setField(uint32_t trigger, TriggerField field, uint32_t value);
+    uint32_t samplesInTurn(const Child& child) const;
+    uint32_t delayInForce(uint32_t trigger) const;
 
     // buffered_preparation.cpp
-    ErrorCode prepareChildren(uint32_t& count, void*& buffer);
-    void renew(); // if it is prepared and does not run
-    ErrorCode prepareAgain();
-    ErrorCode prepareRings(uint32_t scans);
-    ErrorCode prepareRingsAlike(uint32_t scans);
+    ErrorCode prepareScan();
+    ErrorCode prepareChildren(uint32_t scans);
+    ErrorCode prepareParticipants(uint32_t scans);
+    ErrorCode prepareRing(Participant& participant, uint32_t scans);
     ErrorCode refillRings();
-    void fitRateToScan();
     void tellScan(const Participant& participant) const;
     void tellTrigger(const Child& child, uint32_t trigger) const;
     SignalDrop childSource(const Child& child, uint32_t trigger) const;
-    void routeSignals() const;
+    SignalDrop clockSource() const;
+    ErrorCode routeSignals() const;
     void releaseChildren();
-    uint32_t ringScans() const; // that the shortest ring holds
+    uint32_t ringScans() const; // in each ring
 
     // buffered_function.cpp
     ErrorCode checkPrepared() const;
@@ -118,6 +123,9 @@ private:
 
     // buffered_data.cpp
     ErrorCode checkScans(uint32_t& count, const void* data) const;
+    Scans columnsOf(const Participant& participant, void* data, bool scaled) const;
+    ErrorCode readChildren(uint32_t scans, void* data, bool scaled, double* startTime);
+    bool alignScans(void* data, bool scaled, double* startTime);
     ErrorCode fillRing(const Participant& participant, uint32_t count, bool scaled);
     void* reserveWork(uint32_t samples, uint32_t sampleSize);
 
@@ -125,9 +133,10 @@ private:
     Event eventOf(EventId id) const { return Event(uint32_t(id) - uint32_t(m_spec.firstEvent)); }
     EventStatus statusOf(const Participant& participant, EventId id) const;
     EventStatus progress(EventId id) const;
-    void acknowledge(uint32_t scans, EventStatus& status) const;
+    void acknowledge(uint32_t scans) const;
+    void acknowledge(const Participant& participant, uint32_t scans) const;
     bool outputHasEnded(EventId id) const;
-    void watchEvents();
+    void watch(Event event);
     void signalEnd() const;
     void notify(EventId id, uint32_t participant);
 
@@ -137,18 +146,14 @@ private:
     FunctionGroup& m_group;
 
     ScanWindow m_window;
-    Trigger m_triggers[kTriggers];
     uint32_t m_sectionSamples = 1024;
-    // With `m_spec.keepsRate`: the rate that the program asked for, and the one in force
-    double m_askedRate = 1000;
-    double m_rate = 1000;
+    std::vector<std::optional<double>> m_firstRates; // of the children
 
     // The prepared scan
     std::vector<Participant> m_participants;
     uint32_t m_width = 0;
     uint32_t m_askedCount = 0;
-    uint64_t m_filledScans = 0; // of an output
-    bool m_outdated = false;    // its renewal was put off
+    SharedSettings m_settings; // with which it was prepared
     Start m_start = Start::NotAsked;
     bool m_endless = false;
     std::vector<uint8_t> m_work; // one participant's samples on their way

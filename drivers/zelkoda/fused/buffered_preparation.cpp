@@ -1,120 +1,86 @@
 // How a buffered function hands its scan, its triggers and its clock to the children, and gives them rings.
-#include <math.h>
-
 #include "drivers/zelkoda/fused/buffered_function.h"
+#include "drivers/zelkoda/fused/function_group.h"
 #include "drivers/zelkoda/fused/merge.h"
 
 namespace KodaFused {
 
-namespace {
-
-// What an output hands out in place of a ring: its data go through `setData`.
-void* const kNoSharedBuffer = reinterpret_cast<void*>(1);
-
-} // namespace
-
-// An input hands out the last child's ring. It does not hold fused scans, but tells the caller that there is
-// something to release.
-ErrorCode BufferedFunction::prepareChildren(uint32_t& count, void*& buffer)
+ErrorCode BufferedFunction::prepareScan()
 {
-    buffer = m_spec.isOutput() ? kNoSharedBuffer : nullptr;
     releaseChildren();
     const uint32_t width = m_window.settle();
     if (width == 0) {
         return Success;
     }
-    if (m_spec.needsRingSize && count < width) {
+    if (m_spec.needsRingSize && m_askedCount < width) {
         return ErrorParamOutOfRange;
     }
-    for (const Child& child : m_children) {
-        if (const uint32_t enabled = countEnabled(m_window.sliceOf(child))) {
-            m_participants.push_back({.child = child, .column = m_width, .width = enabled});
-            m_width += enabled;
-        }
-    }
-    if (m_spec.keepsRate) {
-        fitRateToScan();
-    }
-    for (const Participant& participant : m_participants) {
-        tellScan(participant);
-    }
-    if (ErrorCode result =
-            m_spec.isOutput() ? prepareRingsAlike(count / width) : prepareRings(count / width)) {
-        return result;
-    }
-    if (m_spec.isOutput()) {
-        count = ringScans() * width;
-    } else {
-        count = 0;
-        for (const Participant& participant : m_participants) {
-            count += participant.ringLength;
-        }
-        buffer = m_participants.back().ring;
-    }
-    watchEvents();
-    routeSignals();
-    return Success;
+    return prepareChildren(m_askedCount / width);
 }
 
-// With no scans asked for, each child chooses its ring. When one fails, none stays prepared.
-ErrorCode BufferedFunction::prepareRings(uint32_t scans)
+// When one fails, none stays prepared.
+ErrorCode BufferedFunction::prepareChildren(uint32_t scans)
 {
+    const ErrorCode result = guarded([&] { return prepareParticipants(scans); });
+    if (result) {
+        releaseChildren();
+    }
+    return result;
+}
+
+// All rings hold the same number of scans, so that they are played alike, and lose the same scans when a
+// program reads too late. With no scans asked for, the widest participant chooses: the others need less
+// memory.
+ErrorCode BufferedFunction::prepareParticipants(uint32_t scans)
+{
+    if (m_participants.empty()) {
+        for (const Child& child : m_children) {
+            if (const uint32_t enabled = countEnabled(m_window.sliceOf(child))) {
+                m_participants.push_back({.child = child, .column = m_width, .width = enabled});
+                m_width += enabled;
+            }
+        }
+        std::ranges::for_each(m_participants, [this](auto& participant) { tellScan(participant); });
+    }
+    // The children divide the time base for their rates.
+    if (ErrorCode result = m_chassis.route(SignalTimeBase, clockSource())) {
+        return result;
+    }
+    m_group.settleRate();
+    Participant& widest = *std::ranges::max_element(m_participants, {}, &Participant::width);
+    if (ErrorCode result = prepareRing(widest, scans)) {
+        return result;
+    }
     for (Participant& participant : m_participants) {
-        const Child& child = participant.child;
-        for (uint32_t trigger = 0; trigger < kTriggers; trigger++) {
-            tellTrigger(child, trigger);
-        }
-        participant.ringLength = scans * participant.width;
-        const ErrorCode result = m_spec.calls.prepare(child, participant.ringLength, participant.ring);
-        if (ZelFailed(result) || participant.ringLength < participant.width) {
-            releaseChildren();
-            return ZelFailed(result) ? result : ErrorParamOutOfRange;
-        }
-        if (m_spec.keepsRate) {
-            m_rate = fmin(m_rate, ask<double>(*child.module, m_spec.clock.rate).value_or(m_rate));
+        const bool isLeft = &participant != &widest;
+        if (ErrorCode result =
+                isLeft ? prepareRing(participant, widest.ringLength / widest.width) : Success) {
+            return result;
         }
     }
-    return Success;
+    m_monitor.stop();
+    for (uint32_t event = 0; event < MostEvents; event++) {
+        watch(Event(event));
+    }
+    m_monitor.start();
+    m_settings = m_group.shared;
+    return routeSignals();
 }
 
-// Outputs play their rings whole, so all must hold the same number of scans.
-ErrorCode BufferedFunction::prepareRingsAlike(uint32_t scans)
+ErrorCode BufferedFunction::prepareRing(Participant& participant, uint32_t scans)
 {
-    if (ErrorCode result = prepareRings(scans)) {
-        return result;
+    const Child& child = participant.child;
+    for (uint32_t trigger = 0; trigger < kTriggers; trigger++) {
+        tellTrigger(child, trigger);
     }
-    const uint32_t least = ringScans();
-    const auto isLonger = [&](const Participant& each) { return each.ringLength != least * each.width; };
-    return std::ranges::any_of(m_participants, isLonger) ? prepareRings(least) : Success;
+    participant.ringLength = scans * participant.width;
+    const ErrorCode result = m_spec.calls.prepare(child, participant.ringLength, participant.ring);
+    return result == Success && participant.ringLength < participant.width ? ErrorParamOutOfRange : result;
 }
 
 uint32_t BufferedFunction::ringScans() const
 {
-    uint32_t scans = UINT32_MAX;
-    for (const Participant& participant : m_participants) {
-        scans = std::min(scans, participant.ringLength / participant.width);
-    }
-    return scans;
-}
-
-// A child that converts its channels in turn shares its rates among them.
-void BufferedFunction::fitRateToScan()
-{
-    m_rate = m_askedRate;
-    double limit = HUGE_VAL;
-    for (const Participant& participant : m_participants) {
-        DaqModule& module = *participant.child.module;
-        const auto method = ask<SamplingMethod>(module, CFG_FeatureChannelScanMethod);
-        if (method.value_or(SamplingTogether) == SamplingTogether) {
-            continue;
-        }
-        if (const auto range = ask<MathInterval>(module, m_spec.clock.range)) {
-            m_rate = fmax(m_rate, range->Min / participant.width);
-            limit = fmin(limit, range->Max / participant.width);
-        }
-    }
-    m_chassis.fitRate(m_rate, limit);
-    tellAll(m_children, m_spec.side, m_spec.clock.rate, m_rate, 0);
+    return m_participants.empty() ? 0 : m_participants.front().ringLength / m_participants.front().width;
 }
 
 void BufferedFunction::tellScan(const Participant& participant) const
@@ -136,11 +102,11 @@ void BufferedFunction::tellScan(const Participant& participant) const
 void BufferedFunction::tellTrigger(const Child& child, uint32_t trigger) const
 {
     const TriggerIds& ids = m_spec.triggers[trigger];
-    const Trigger& settings = m_triggers[trigger];
+    const Trigger& settings = m_group.shared.triggers[trigger];
     tell(*child.module, ids.fields[Source], childSource(child, trigger));
-    for (const TriggerField field : {Edge, Delay, Action}) {
-        tell(*child.module, ids.fields[field], settings.fields[field]);
-    }
+    tell(*child.module, ids.fields[Edge], settings.fields[Edge]);
+    tell(*child.module, ids.fields[Delay], delayInForce(trigger) * samplesInTurn(child));
+    tell(*child.module, ids.fields[Action], settings.fields[Action]);
     if (ids.level) {
         tell(*child.module, *ids.level, settings.level);
         tell(*child.module, *ids.hysteresis, settings.hysteresis);
@@ -151,7 +117,7 @@ void BufferedFunction::tellTrigger(const Child& child, uint32_t trigger) const
 // by its route.
 SignalDrop BufferedFunction::childSource(const Child& child, uint32_t trigger) const
 {
-    SignalDrop source = SignalDrop(m_triggers[trigger].fields[Source]);
+    SignalDrop source = SignalDrop(m_group.shared.triggers[trigger].fields[Source]);
     if (source == SignalNone) {
         return SignalNone;
     }
@@ -167,21 +133,25 @@ SignalDrop BufferedFunction::childSource(const Child& child, uint32_t trigger) c
     return offered[0] != SignalNone ? offered[0] : offered[1];
 }
 
-void BufferedFunction::routeSignals() const
+SignalDrop BufferedFunction::clockSource() const
 {
     const auto first =
         std::ranges::find_if(m_children, [&](auto& child) { return child.items(m_spec.side); });
-    if (const auto clock = ask<SignalDrop>(*first->module, m_spec.clock.source)) {
-        m_chassis.route(SignalTimeBase, *clock);
-        m_chassis.route(SignalConvertClock, *clock);
-    }
-    for (const Trigger& trigger : m_triggers) {
+    return ask<SignalDrop>(*first->module, m_spec.clock.source).value_or(SignalInternalClock);
+}
+
+// The time base has its route by now.
+ErrorCode BufferedFunction::routeSignals() const
+{
+    ErrorCode result = m_chassis.route(SignalConvertClock, clockSource());
+    for (const Trigger& trigger : m_group.shared.triggers) {
         const bool starts = trigger.fields[Action] == TriggerStarts;
         if (const auto source = SignalDrop(trigger.fields[Source]); source != SignalNone) {
-            m_chassis.route(starts ? SignalStartTrigger : SignalStopTrigger, source);
+            keepFirst(result, m_chassis.route(starts ? SignalStartTrigger : SignalStopTrigger, source));
         }
     }
-    m_chassis.route(SignalStart, SignalNone);
+    keepFirst(result, m_chassis.route(SignalStart, SignalNone));
+    return result;
 }
 
 void BufferedFunction::releaseChildren()
@@ -193,39 +163,21 @@ void BufferedFunction::releaseChildren()
     }
     m_participants.clear();
     m_width = 0;
-    m_filledScans = 0;
-    m_outdated = false;
     m_work = std::vector<uint8_t>();
 }
 
 // ---------------------------------------------------------------------------------------------
-// Preparing anew, with a setting that was taken over from another function
-
-// An input that has ended may hold samples that are still to be read.
-void BufferedFunction::renew()
-{
-    if (!prepared() || running()) {
-        return;
-    }
-    if (m_spec.isOutput()) {
-        refillRings();
-    } else if (anyChildIs(Stopped)) {
-        m_outdated = true;
-    } else {
-        prepareAgain();
-    }
-}
+// Preparing anew, with settings that have changed
 
 ErrorCode BufferedFunction::catchUp()
 {
-    return m_outdated ? prepareAgain() : Success;
-}
-
-ErrorCode BufferedFunction::prepareAgain()
-{
-    uint32_t count = m_askedCount;
-    void* buffer = nullptr;
-    const ErrorCode result = prepareChildren(count, buffer);
+    if (m_settings == m_group.shared) {
+        return Success;
+    }
+    if (m_spec.isOutput()) {
+        return refillRings();
+    }
+    const ErrorCode result = prepareScan();
     return result == Success && !prepared() ? ErrorFuncNotInited : result;
 }
 
@@ -234,19 +186,12 @@ ErrorCode BufferedFunction::prepareAgain()
 ErrorCode BufferedFunction::refillRings()
 {
     const uint32_t scans = ringScans();
-    if (anyChildIs(Stopped)) {
-        m_filledScans = scans;
+    const uint32_t filled = scans - progress(m_spec.firstEvent).AiDataReady.DataCount / m_width;
+    const ErrorCode result = prepareChildren(scans);
+    if (result == Success) {
+        acknowledge(filled);
     }
-    if (ErrorCode result = prepareRings(scans)) {
-        return result;
-    }
-    EventStatus status = {sizeof status, {}};
-    if (m_filledScans >= scans) {
-        acknowledge(scans, status);
-    }
-    acknowledge(uint32_t(m_filledScans % scans), status);
-    routeSignals();
-    return Success;
+    return result;
 }
 
 } // namespace KodaFused

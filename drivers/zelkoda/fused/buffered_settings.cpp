@@ -1,5 +1,4 @@
-// The settings of a buffered function: clock, scan and triggers. Rate and triggers are the same for all
-// functions of a device, so what one is set to, the others take over.
+// The settings of a buffered function: clock, scan and triggers. Rate and triggers are those of its group.
 #include <math.h>
 
 #include "drivers/zelkoda/fused/buffered_function.h"
@@ -85,68 +84,60 @@ ErrorCode BufferedFunction::clockSourceProperty(const PropertyAccess& access)
                : ErrorPropValueNotSpted;
 }
 
-double BufferedFunction::currentRate() const
+ErrorCode BufferedFunction::rateProperty(const PropertyAccess& access)
 {
-    if (m_spec.keepsRate) {
-        return m_rate;
+    if (access.reads()) {
+        return access.answer(m_group.rate());
     }
+    double rate;
+    if (ErrorCode refusal = hasItems() ? access.take(rate) : ErrorPropNotSpted) {
+        return refusal;
+    }
+    const ErrorCode settled = m_group.setRate(rate);
+    const ErrorCode taken = tellRate(m_group.shared.rate, access.flags);
+    return taken ? taken : settled;
+}
+
+ErrorCode BufferedFunction::tellRate(double rate, uint32_t flags) const
+{
+    return tellAll(m_children, m_spec.side, m_spec.clock.rate, rate, flags);
+}
+
+double BufferedFunction::rate() const
+{
     const auto rates = answersOf<double>(m_children, m_spec.clock.rate);
     return rates.empty() ? 0 : rates.front();
 }
 
-ErrorCode BufferedFunction::rateProperty(const PropertyAccess& access)
+// A module keeps the rate of its last preparation, also for those who open it next.
+void BufferedFunction::restoreRates() const
 {
-    if (access.reads()) {
-        return access.answer(currentRate());
-    }
-    double rate;
-    if (ErrorCode refusal = access.take(rate)) {
-        return refusal;
-    }
-    const ErrorCode result = setRate(rate, access.flags);
-    if (!m_spec.keepsRate || !ZelFailed(result)) {
-        m_group.shareRate(*this, rate);
-    }
-    return result;
-}
-
-ErrorCode BufferedFunction::setRate(double& rate, uint32_t flags)
-{
-    m_askedRate = rate;
-    const ErrorCode fitted = m_chassis.fitRate(rate);
-    const ErrorCode taken = m_spec.keepsRate
-                                ? agreeOnRate(rate, flags)
-                                : tellAll(m_children, m_spec.side, m_spec.clock.rate, rate, flags);
-    m_rate = rate;
-    return taken ? taken : fitted;
-}
-
-// While a child takes another rate than it is told, all try the lowest that any has.
-ErrorCode BufferedFunction::agreeOnRate(double& rate, uint32_t flags) const
-{
-    for (;;) {
-        const ErrorCode result = tellAll(m_children, m_spec.side, m_spec.clock.rate, rate, flags);
-        if (result != WarningPropValueOutOfRange) {
-            return result;
+    auto first = m_firstRates.begin();
+    for (const Child& child : m_children) {
+        const bool wasUsed = m_settings.rate != 0 && stateOf(child) == Idle;
+        if (const std::optional<double> rate = *first++; rate && wasUsed) {
+            tell(*child.module, m_spec.clock.rate, *rate, UpdHW);
         }
-        double lowest = rate;
-        for (const double taken : answersOf<double>(m_children, m_spec.clock.rate)) {
-            lowest = fmin(lowest, taken);
-        }
-        m_chassis.fitRate(lowest, lowest);
-        if (!(lowest < rate)) {
-            return result;
-        }
-        rate = lowest;
     }
 }
 
-void BufferedFunction::adoptRate(double rate)
+double BufferedFunction::highestRate() const
 {
-    if (trunc(rate) != trunc(currentRate())) {
-        setRate(rate, 0);
-        renew();
+    double highest = HUGE_VAL;
+    for (const Child& child : m_children) {
+        if (const auto range = ask<MathInterval>(*child.module, m_spec.clock.range)) {
+            highest = fmin(highest, range->Max / samplesInTurn(child));
+        }
     }
+    return highest;
+}
+
+// A child that converts the items of a scan in turn shares its rates among them, and waits for so many
+// samples when it delays a trigger by a scan.
+uint32_t BufferedFunction::samplesInTurn(const Child& child) const
+{
+    const auto method = ask<SamplingMethod>(*child.module, CFG_FeatureChannelScanMethod);
+    return method == SamplingInTurn ? std::max(1u, countEnabled(m_window.sliceOf(child))) : 1;
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -169,6 +160,7 @@ std::optional<ErrorCode> BufferedFunction::scanProperty(const PropertyAccess& ac
             const std::span<const uint8_t> slice = m_window.sliceOf(child);
             tellList(*child.module, *ids.table, slice.data(), slice.size());
         }
+        m_group.settleRate();
     }
     return result;
 }
@@ -188,7 +180,7 @@ std::optional<ErrorCode> BufferedFunction::triggerProperty(const PropertyAccess&
         return access.reads() ? answerList(access, m_chassis.triggerSources(trigger)) : ErrorPropReadOnly;
     }
     if (access.id == ids.level) {
-        return plainProperty(access, m_triggers[trigger].level);
+        return plainProperty(access, m_group.shared.triggers[trigger].level);
     }
     if (access.id == ids.hysteresis) {
         return hysteresisProperty(access, trigger);
@@ -198,25 +190,14 @@ std::optional<ErrorCode> BufferedFunction::triggerProperty(const PropertyAccess&
 
 ErrorCode BufferedFunction::fieldProperty(const PropertyAccess& access, uint32_t trigger, TriggerField field)
 {
-    uint32_t value = m_triggers[trigger].fields[field];
+    uint32_t& setting = m_group.shared.triggers[trigger].fields[field];
     if (access.reads()) {
-        if (field == Delay) {
-            value = m_spec.signedDelay && int32_t(value) < 0 ? 0 : std::min(value, kLongestDelay);
-        }
-        return access.answer(value);
+        return access.answer(field == Delay ? delayInForce(trigger) : setting);
     }
+    uint32_t value;
     if (ErrorCode refusal = access.take(value)) {
         return refusal;
     }
-    const ErrorCode result = setField(trigger, field, value);
-    if (!ZelFailed(result)) {
-        m_group.shareTrigger(*this, trigger, field, value);
-    }
-    return result;
-}
-
-ErrorCode BufferedFunction::setField(uint32_t trigger, TriggerField field, uint32_t value)
-{
     bool offered = true;
     if (field == Source) {
         const std::vector<SignalDrop> sources = m_chassis.triggerSources(trigger);
@@ -232,13 +213,24 @@ ErrorCode BufferedFunction::setField(uint32_t trigger, TriggerField field, uint3
     if (!offered) {
         return ErrorPropValueNotSpted;
     }
-    m_triggers[trigger].fields[field] = value;
-    return field == Delay && value > kLongestDelay ? WarningPropValueOutOfRange : Success;
+    setting = value;
+    return field == Delay && delayInForce(trigger) != value ? WarningPropValueOutOfRange : Success;
+}
+
+// In scans, and as long as all children can wait.
+uint32_t BufferedFunction::delayInForce(uint32_t trigger) const
+{
+    const uint32_t delay = m_group.shared.triggers[trigger].fields[Delay];
+    uint32_t longest = kLongestDelay;
+    for (const Child& child : m_children) {
+        longest = std::min(longest, kLongestDelay / samplesInTurn(child));
+    }
+    return m_spec.signedDelay && int32_t(delay) < 0 ? 0 : std::min(delay, longest);
 }
 
 ErrorCode BufferedFunction::hysteresisProperty(const PropertyAccess& access, uint32_t trigger)
 {
-    double& hysteresis = m_triggers[trigger].hysteresis;
+    double& hysteresis = m_group.shared.triggers[trigger].hysteresis;
     if (const ErrorCode result = plainProperty(access, hysteresis); result || access.reads()) {
         return result;
     }
@@ -248,13 +240,6 @@ ErrorCode BufferedFunction::hysteresisProperty(const PropertyAccess& access, uin
         return WarningPropValueOutOfRange;
     }
     return Success;
-}
-
-void BufferedFunction::adoptTrigger(uint32_t trigger, TriggerField field, uint32_t value)
-{
-    if (value != m_triggers[trigger].fields[field] && !ZelFailed(setField(trigger, field, value))) {
-        renew();
-    }
 }
 
 } // namespace KodaFused

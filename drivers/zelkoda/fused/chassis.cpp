@@ -13,6 +13,16 @@ DaqModule* moduleOf(DaqDevModule& child, ModuleType type)
     return module;
 }
 
+static std::vector<SignalDrop> sourcesOf(DaqDevModule& child)
+{
+    std::vector<SignalDrop> sources;
+    for (int32_t id = CFG_DeviceRtEndpoint0Source; const auto source = ask<SignalDrop>(child, PropertyId(id));
+         id++) {
+        sources.push_back(*source);
+    }
+    return sources;
+}
+
 // Only modules can be children, so a damaged list that names a fused device does not lead in circles.
 ErrorCode Chassis::open(int32_t fusedDevice, AccessMode mode)
 {
@@ -30,7 +40,8 @@ ErrorCode Chassis::open(int32_t fusedDevice, AccessMode mode)
         }
         m_slots.push_back({.device = {child, {}},
                            .number = slotOf(ask<int32_t>(*child, CFG_DeviceBoardID).value_or(-1)),
-                           .product = ask<ProductId>(*child, CFG_DeviceProductID).value_or(ProductId())});
+                           .product = ask<ProductId>(*child, CFG_DeviceProductID).value_or(ProductId()),
+                           .sources = sourcesOf(*child)});
     }
     std::ranges::stable_sort(m_slots, {}, &Slot::number);
     for (const Slot& slot : m_slots) {
@@ -42,7 +53,7 @@ ErrorCode Chassis::open(int32_t fusedDevice, AccessMode mode)
         }
         addPorts(slot);
     }
-    return shareStart();
+    return Success;
 }
 
 ErrorCode Chassis::addAnalog(const Slot& slot, ModuleType type, Children& children)
@@ -85,18 +96,18 @@ void Chassis::addPorts(const Slot& slot)
 }
 
 // Who only looks on leaves the routes alone: another process may be running on them.
-ErrorCode Chassis::shareStart()
+ErrorCode Chassis::shareClock()
 {
     const std::optional<PropertyId> start = sourceProperty(master(), SignalStart);
     if (!start) {
         return ErrorConfigDataLost;
     }
     m_masterStart = ask<SignalDrop>(master(), *start).value_or(m_masterStart);
-    if (writable()) {
-        route(SignalStart, m_masterStart);
-        route(SignalTimeBase, SignalInternalClock);
+    if (!writable()) {
+        return Success;
     }
-    return Success;
+    const ErrorCode result = route(SignalStart, m_masterStart);
+    return result ? result : route(SignalTimeBase, SignalInternalClock);
 }
 
 const Children& Chassis::children(ModuleType type) const

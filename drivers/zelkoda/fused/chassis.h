@@ -25,6 +25,7 @@ public:
         std::unique_ptr<DaqDevModule, Closer> device;
         int32_t number; // from 1 on
         ProductId product;
+        std::vector<SignalDrop> sources; // of its endpoints, as it was opened
     };
 
     // A channel, line or port as a trigger's source, and the signal by which its child knows it.
@@ -34,6 +35,8 @@ public:
     };
 
     ErrorCode open(int32_t fusedDevice, AccessMode mode);
+    // Routes clock and start, so that the children can run together.
+    ErrorCode shareClock();
 
     // Every operation of a fused device is done in this. Its lock stands above those of the children.
     template <class Work>
@@ -64,13 +67,14 @@ public:
     std::vector<SignalDrop> triggerSources(uint32_t trigger) const;
     std::optional<ItemSignal> itemOf(SignalDrop source) const; // none for other signals
 
-    // Feeds the endpoint of every child that has it.
-    void route(SignalDrop endpoint, SignalDrop source) const;
+    // Feeds the endpoint of every child that has it. One that cannot take the source keeps its own.
+    ErrorCode route(SignalDrop endpoint, SignalDrop source) const;
+    // Gives the children back the sources with which they were opened.
+    void restoreRoutes() const;
 
 private:
     ErrorCode addAnalog(const Slot& slot, ModuleType type, Children& children);
     void addPorts(const Slot& slot);
-    ErrorCode shareStart();
     const Slot* find(ProductId product) const; // the first
     SignalDrop lineFor(SignalDrop endpoint, SignalDrop source) const;
     SignalDrop triggerLineFor(SignalDrop source) const;

@@ -161,13 +161,26 @@ std::optional<PropertyId> sourceProperty(DaqDevModule& child, SignalDrop endpoin
     return PropertyId(CFG_DeviceRtEndpoint0Source + (found - endpoints.begin()));
 }
 
-// A child that does not take the source keeps the one that it has.
-void Chassis::route(SignalDrop endpoint, SignalDrop source) const
+ErrorCode Chassis::route(SignalDrop endpoint, SignalDrop source) const
 {
     const SignalDrop line = lineFor(endpoint, source);
+    ErrorCode first = Success;
     for (const Slot& slot : m_slots) {
-        if (const std::optional<PropertyId> id = sourceProperty(*slot.device, endpoint)) {
-            tell(*slot.device, *id, line);
+        const std::optional<PropertyId> id = sourceProperty(*slot.device, endpoint);
+        const ErrorCode result = id ? tell(*slot.device, *id, line) : Success;
+        keepFirst(first, result == ErrorPropValueNotSpted ? Success : result);
+    }
+    return first;
+}
+
+void Chassis::restoreRoutes() const
+{
+    for (const Slot& slot : m_slots) {
+        for (uint32_t endpoint = 0; endpoint < slot.sources.size(); endpoint++) {
+            const auto id = PropertyId(CFG_DeviceRtEndpoint0Source + endpoint);
+            if (ask<SignalDrop>(*slot.device, id) != slot.sources[endpoint]) {
+                tell(*slot.device, id, slot.sources[endpoint]);
+            }
         }
     }
 }

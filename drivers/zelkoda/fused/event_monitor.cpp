@@ -1,5 +1,7 @@
 #include "drivers/zelkoda/fused/event_monitor.h"
 
+#include <algorithm>
+
 namespace KodaFused {
 
 namespace {
@@ -36,12 +38,10 @@ void EventMonitor::watch(EventId id, std::span<DaqModule* const> children)
     m_watched[id] = std::move(handles);
 }
 
-void EventMonitor::skipPast() const
+void EventMonitor::skipPast(EventId id) const
 {
-    for (const auto& [id, handles] : m_watched) {
-        for (const HANDLE handle : handles) {
-            ResetEvent(handle);
-        }
+    if (const auto watched = m_watched.find(id); watched != m_watched.end()) {
+        std::ranges::for_each(watched->second, ResetEvent);
     }
 }
 

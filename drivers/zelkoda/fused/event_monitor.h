@@ -31,7 +31,7 @@ public:
     // one wait cannot take them all.
     void watch(EventId id, std::span<DaqModule* const> children);
     // Drops what the children have signalled so far.
-    void skipPast() const;
+    void skipPast(EventId id) const;
     void forget() { m_watched.clear(); }
 
     void start();

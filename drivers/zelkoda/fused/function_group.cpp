@@ -7,9 +7,10 @@ FunctionGroup::FunctionGroup(const Chassis& chassis)
     , analogOutput(kAnalogOutputFunction, chassis, *this)
     , digitalInput(kDigitalInputFunction, chassis, *this)
     , digitalOutput(kDigitalOutputFunction, chassis, *this)
+    , m_chassis(chassis)
     , m_all{&analogInput, &analogOutput, &digitalInput, &digitalOutput}
 {
-    std::erase_if(m_all, [](const BufferedFunction* function) { return !function->hasChildren(); });
+    std::erase_if(m_all, [](const BufferedFunction* function) { return !function->hasItems(); });
     const auto isMaster = [&](const BufferedFunction* function) {
         return chassis.isMaster(function->type());
     };
@@ -17,6 +18,31 @@ FunctionGroup::FunctionGroup(const Chassis& chassis)
     m_byStop = m_all;
     std::ranges::stable_partition(m_byStart, std::not_fn(isMaster));
     std::ranges::stable_partition(m_byStop, isMaster);
+}
+
+double FunctionGroup::rate() const
+{
+    return m_byStop.empty() ? 0 : m_byStop.front()->rate();
+}
+
+ErrorCode FunctionGroup::setRate(double asked)
+{
+    m_askedRate = asked;
+    return settleRate();
+}
+
+ErrorCode FunctionGroup::settleRate()
+{
+    double highest = HUGE_VAL;
+    for (const BufferedFunction* function : m_all) {
+        highest = fmin(highest, function->highestRate());
+    }
+    shared.rate = m_askedRate;
+    const ErrorCode result = m_chassis.fitRate(shared.rate, highest);
+    for (const BufferedFunction* function : m_all) {
+        function->tellRate(shared.rate);
+    }
+    return result;
 }
 
 // A function that was started is left alone when another asks later, whether it runs or has ended.
@@ -55,29 +81,17 @@ ErrorCode FunctionGroup::stop(uint32_t action)
     return first;
 }
 
+void FunctionGroup::restoreRates() const
+{
+    for (const BufferedFunction* function : m_all) {
+        function->restoreRates();
+    }
+}
+
 void FunctionGroup::release()
 {
     for (BufferedFunction* function : m_all) {
         function->release();
-    }
-}
-
-void FunctionGroup::shareRate(const BufferedFunction& from, double rate)
-{
-    for (BufferedFunction* function : m_all) {
-        if (function != &from) {
-            function->adoptRate(rate);
-        }
-    }
-}
-
-void FunctionGroup::shareTrigger(const BufferedFunction& from, uint32_t trigger, TriggerField field,
-                                 uint32_t value)
-{
-    for (BufferedFunction* function : m_all) {
-        if (function != &from) {
-            function->adoptTrigger(trigger, field, value);
-        }
     }
 }
 

@@ -1,4 +1,4 @@
-// The four buffered functions of a fused device. They run on one clock, so they share their rate and
+// The four buffered functions of a fused device. They run on one clock, so they have one rate and the same
 // triggers, start together and stop together.
 #ifndef KODA_FUSED_FUNCTION_GROUP_H
 #define KODA_FUSED_FUNCTION_GROUP_H
@@ -16,19 +16,29 @@ public:
     BufferedFunction digitalInput;
     BufferedFunction digitalOutput;
 
+    // A function that was prepared with others than these is prepared again when it starts.
+    SharedSettings shared;
+
+    // Of the next run: what the module in the lowest slot makes of the rate that all are told.
+    double rate() const;
+    ErrorCode setRate(double asked);
+    // Tells the modules the rate that a program has asked for, as far as all of them and their scans allow
+    // it.
+    ErrorCode settleRate();
+
     // The children start when every prepared function has asked for it.
     ErrorCode start();
     // All functions; `action` is for the outputs.
     ErrorCode stop(uint32_t action);
     void release();
-
-    void shareRate(const BufferedFunction& from, double rate);
-    void shareTrigger(const BufferedFunction& from, uint32_t trigger, TriggerField field, uint32_t value);
+    void restoreRates() const;
 
 private:
+    const Chassis& m_chassis;
     std::vector<BufferedFunction*> m_all;     // that have children
     std::vector<BufferedFunction*> m_byStart; // the master's last
     std::vector<BufferedFunction*> m_byStop;  // the master's first
+    double m_askedRate = 1000;
     bool m_stopFailed = false;
 };
 

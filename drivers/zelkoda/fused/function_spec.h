@@ -8,8 +8,25 @@ namespace KodaFused {
 
 using OptionalId = std::optional<PropertyId>;
 
-// The settings of a trigger that all functions have, and keep alike.
+// The settings of a trigger that all functions have.
 enum TriggerField : uint32_t { Source, Edge, Delay, Action, TriggerFields };
+
+struct Trigger {
+    uint32_t fields[TriggerFields] = {SignalNone, RisingEdge, 0, TriggerStarts};
+    double level = 0; // it and the hysteresis are for analog inputs alone
+    double hysteresis = 0;
+
+    bool operator==(const Trigger&) const = default;
+};
+
+// What counts for all functions, since they run on one clock.
+struct SharedSettings {
+    double rate = 0; // that the modules are told
+    Trigger triggers[kTriggers];
+    uint32_t timeBasesChosen = 0; // by programs; a preparation puts back the one that all modules have
+
+    bool operator==(const SharedSettings&) const = default;
+};
 
 struct TriggerIds {
     PropertyId fields[TriggerFields];
@@ -57,7 +74,6 @@ struct FunctionSpec {
 
     bool signedDelay = false;     // a negative count reads 0
     bool tellsScanAtOnce = false; // and not only when it is prepared
-    bool keepsRate = false;       // it has the rate, and fits it to each scan; else its children have it
     bool needsRingSize = false;   // its children cannot choose one
 
     bool isOutput() const { return side == Side::Outputs; }

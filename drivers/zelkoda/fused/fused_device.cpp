@@ -14,6 +14,9 @@ class FusedDevice final : public DaqDevModule {
 public:
     FusedDevice(int32_t number, std::unique_ptr<Chassis> chassis);
 
+    // First of all. When it fails, the device must be closed.
+    ErrorCode shareClock();
+
     int32_t getNumber() override { return m_number; }
     AccessMode getMode() override { return m_chassis->mode(); }
     ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override;
@@ -49,10 +52,27 @@ FusedDevice::FusedDevice(int32_t number, std::unique_ptr<Chassis> chassis)
 {
 }
 
+ErrorCode FusedDevice::shareClock()
+{
+    return m_chassis->operate([&] {
+        const ErrorCode result = m_chassis->shareClock();
+        if (m_chassis->writable()) {
+            m_functions.settleRate(); // the children come with those of their last runs
+        }
+        return result;
+    });
+}
+
 void FusedDevice::Close()
 {
     m_events.stop();
-    m_chassis->operate([&] { m_functions.release(); });
+    m_chassis->operate([&] {
+        m_functions.release();
+        if (m_chassis->writable()) {
+            m_chassis->restoreRoutes();
+            m_functions.restoreRates();
+        }
+    });
     delete this;
 }
 
@@ -94,6 +114,7 @@ ErrorCode FusedDevice::Reset(uint32_t state)
         for (const Chassis::Slot& slot : m_chassis->slots()) {
             keepFirst(first, slot.device->Reset(state));
         }
+        m_functions.settleRate();
         return first;
     });
 }
@@ -176,8 +197,8 @@ ErrorCode FusedDevice::setSource(uint32_t endpoint, const PropertyAccess& access
     if (endpoint >= endpoints.size()) {
         return ErrorPropNotSpted;
     }
-    m_chassis->route(endpoints[endpoint], source);
-    return Success;
+    m_functions.shared.timeBasesChosen += endpoints[endpoint] == SignalTimeBase;
+    return m_chassis->route(endpoints[endpoint], source);
 }
 
 } // namespace
@@ -189,7 +210,12 @@ ErrorCode openFusedDevice(int32_t deviceNumber, AccessMode mode, DaqDevModule*& 
     if (ErrorCode result = chassis->open(deviceNumber, mode)) {
         return result;
     }
-    device = new FusedDevice(deviceNumber, std::move(chassis));
+    auto* const opened = new FusedDevice(deviceNumber, std::move(chassis));
+    if (ErrorCode result = opened->shareClock()) {
+        opened->Close();
+        return result;
+    }
+    device = opened;
     return Success;
 }
 

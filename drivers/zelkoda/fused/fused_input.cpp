@@ -260,7 +260,6 @@ constexpr FunctionSpec kAnalogInputFunction = {
     },
     .signedDelay = true,
     .tellsScanAtOnce = true,
-    .keepsRate = true,
 };
 
 std::shared_ptr<DaqModule> makeAnalogInput(Chassis& chassis, FunctionGroup& functions)

@@ -37,7 +37,7 @@ ErrorCode ScanWindow::startProperty(const PropertyAccess& access)
 ErrorCode ScanWindow::countProperty(const PropertyAccess& access)
 {
     if (access.reads()) {
-        return access.answer(effectiveCount());
+        return access.answer(countEnabled(m_enabled));
     }
     if (ErrorCode refusal = access.take(m_count)) {
         return refusal;
