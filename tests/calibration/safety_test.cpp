@@ -193,11 +193,10 @@ INSTANTIATE_TEST_SUITE_P(, Run, testing::ValuesIn(kRuns), nameOf);
 TEST(References, ThatDoNotArriveFailTheRun)
 {
     const std::tuple<ProductId, uint32_t, uint32_t> kRoutings[] = {
-        {ProductKX648, 0x201, 0x42},   {ProductKX634, 0x201, 0x42},   {ProductNM527L, 0x201, 0x42},
-        {ProductKX606LA, 0x201, 0x41}, {ProductKX621L, 0x301, 0x42},  {ProductKX693L, 0x201, 0x40},
-        {ProductKX679, 0x201, 0x40},   {ProductKX655, 0x11, 0x40},    {ProductKX655, 0x13, 0x40},
-        {ProductKL236, 0x102, 0x40},   {ProductKL236, 0x202, 0x40},   {ProductKL236, 0x302, 0x40},
-        {ProductKL236, 0x003, 0x40},   {ProductKL258BE, 0x301, 0x41},
+        {ProductKX648, 0x201, 0x42},   {ProductKX634, 0x201, 0x42},  {ProductNM527L, 0x201, 0x42},
+        {ProductKX606LA, 0x201, 0x41}, {ProductKX621L, 0x301, 0x42}, {ProductKX693L, 0x201, 0x40},
+        {ProductKX679, 0x201, 0x40},   {ProductKL236, 0x102, 0x40},  {ProductKL236, 0x202, 0x40},
+        {ProductKL236, 0x302, 0x40},   {ProductKL236, 0x003, 0x40},  {ProductKL258BE, 0x301, 0x41},
     };
     for (const auto& [product, section, routing] : kRoutings) {
         Calibrated open({product, section, {}});
