@@ -18,7 +18,10 @@ typedef struct FirmwareImpl FirmwareImpl;
 // A device has SOLUTIONS, such as "analog inputs, automatic". A solution has SECTIONS, and a section
 // SUBJECTS, each with the codes of the trims for one offset or gain. The subjects of a section whose type
 // name ends in ".Batch" are calibrated by an automatic run, the others by hand. A device does one run or
-// adjustment at a time, and none during clocked work: `ErrorFuncBusy`. New codes have to be saved to last.
+// adjustment at a time, and none during clocked work: `ErrorFuncBusy`. What a control has begun ends with it
+// at the latest. New codes have to be saved to last.
+//
+// Calibration MOVES THE OUTPUTS, to the ends of their ranges too: disconnect what they control.
 
 ZEL_API XArray* TCalibrationCtrl_getSolutions(DaqCtrlBaseImpl* control); // of `CaliSolutionImpl`
 
@@ -50,7 +53,8 @@ ZEL_API XArray* TCaliSection_getSubjects(CaliSectionImpl* section); // of `CaliS
 // Call it before working on the section; some devices set themselves up for it.
 ZEL_API ErrorCode TCaliSection_Prepare(CaliSectionImpl* section);
 
-// Starts the automatic run and returns. The states of the subjects tell how it goes.
+// Starts the automatic run and returns. The states of the subjects tell how it goes. Also runs that are named
+// after inputs can drive the outputs.
 ZEL_API ErrorCode TCaliSection_BatchStart(CaliSectionImpl* section);
 
 // Ends the run and waits: what is unfinished fails. But a KODA input waits for this call to make its code.
@@ -63,14 +67,17 @@ ZEL_API const wchar_t* TCaliSubject_getInstruction(CaliSubjectImpl* subject);
 ZEL_API const wchar_t* TCaliSubject_getTargetRange(CaliSubjectImpl* subject);
 
 // Answers a `CaliState`. `codes` needs room for 3, and `codeCount` receives how many there are. `value` is
-// what the device has measured, where it measures. Each of them may be null.
+// what the device has measured, where it measures. Each of them may be null. The first question after the
+// codes of an output can move it for a moment.
 ZEL_API uint32_t TCaliSubject_AdjCodeGetCurrentState(CaliSubjectImpl* subject, double* value,
                                                      uint32_t* codeCount, uint32_t* codes);
 
-// The lowest and the highest code.
+// The lowest and the highest of each code. Both need room for 3, and stay as they are where a subject has no
+// limits.
 ZEL_API void TCaliSubject_AdjCodeGetRange(CaliSubjectImpl* subject, uint32_t* low, uint32_t* high);
 
-// Adjustment by hand: start, try codes until the meter shows the target, stop. Only `codes[0]` is used.
+// Adjustment by hand: start, try codes until the meter shows the target, stop. Only `codes[0]` is used. Until
+// the stop, instant readings can be those of the device's own source.
 ZEL_API ErrorCode TCaliSubject_ManualAdjStart(CaliSubjectImpl* subject);
 ZEL_API ErrorCode TCaliSubject_ManualAdjSetCode(CaliSubjectImpl* subject, uint32_t count, uint32_t* codes);
 ZEL_API ErrorCode TCaliSubject_ManualAdjStop(CaliSubjectImpl* subject);
@@ -86,7 +93,10 @@ ZEL_API ErrorCode TFirmwareCtrl_setLanguageType(DaqCtrlBaseImpl* control, int32_
 
 ZEL_API const wchar_t* TFirmware_getDescription(FirmwareImpl* firmware);
 ZEL_API const wchar_t* TFirmware_getNotice(FirmwareImpl* firmware); // for the user to read before an update
-ZEL_API const wchar_t* TFirmware_getVersionOnDevice(FirmwareImpl* firmware); // as it was when first asked for
+
+// As it was when the device was opened, and so older than the device's after an update and a restart, until
+// all controls have let go of it.
+ZEL_API const wchar_t* TFirmware_getVersionOnDevice(FirmwareImpl* firmware);
 
 // Checks a file and keeps its name for `Overwrite`. `ErrorFuncBusy` during a download.
 ZEL_API ErrorCode TFirmware_LoadFwFile(FirmwareImpl* firmware, const wchar_t* fileName);
@@ -97,12 +107,13 @@ ZEL_API const wchar_t* TFirmware_getVersionOnFile(FirmwareImpl* firmware);
 // Starts the download of the loaded file and returns; `fileName` is not used. `FwNormal` writes only a
 // version that is newer than the device's, and answers `Success` without a download for another;
 // `FwMandatory` writes both. A remote module takes any version with either. `FwAbort` ends a download and
-// waits for that.
+// waits for that. So does the `Dispose` or `Cleanup` of the last control that has the device open for
+// writing. The device's flash can be half written then.
 ZEL_API ErrorCode TFirmware_Overwrite(FirmwareImpl* firmware, FwAction action, const wchar_t* fileName);
 
 // 0 when a file is loaded that `FwNormal` writes, or when its download begins, then the percentage, and 100
-// when it is done. Negative otherwise: -1 after an abort, -101 for a file that doesn't match, -1001 and below
-// after a failure or without a usable file.
+// when the device has the whole file. Negative otherwise: -1 after an abort, -101 for a file that doesn't
+// match, -1001 and below after a failure or without a usable file.
 ZEL_API int32_t TFirmware_getOverwriteProgressing(FirmwareImpl* firmware);
 
 #endif

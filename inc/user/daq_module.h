@@ -380,6 +380,7 @@ public:
     virtual uint32_t section_getInstruction(ObjectId, uint32_t /*capacity*/, wchar_t*) { return 0; }
     virtual uint32_t section_getSubjectList(ObjectId, uint32_t /*capacity*/, ObjectId*) { return 0; }
     virtual ErrorCode section_BatchStart(ObjectId) { return ErrorFuncNotSpted; }
+    // With 0, which is no section, whatever the module does ends as it would when the device closes.
     virtual void section_BatchTerminate(ObjectId) {}
     virtual uint32_t subject_getDescription(ObjectId, uint32_t /*capacity*/, wchar_t*) { return 0; }
     virtual uint32_t subject_getInstruction(ObjectId, uint32_t /*capacity*/, wchar_t*) { return 0; }

@@ -12,8 +12,6 @@
 class Mailbox {
 public:
     static constexpr uint32_t kDataAt = 16; // in the mailbox
-    // Milliseconds that a command waits for one that was given up. Then it goes to the card all the same.
-    static constexpr uint32_t kLeftoverTimeout = 1000;
 
     explicit Mailbox(RegWindow& registers)
         : m_registers(registers)

@@ -12,7 +12,8 @@ constexpr uint32_t kLargestImage = 256; // signature and data of any card
 // of that, and the answer to that for one to the next command.
 bool isFree(const Mailbox& mailbox)
 {
-    for (uint32_t waited = 0; waited < Mailbox::kLeftoverTimeout && mailbox.busy(); waited++) {
+    constexpr uint32_t kPatience = 1000; // milliseconds
+    for (uint32_t waited = 0; waited < kPatience && mailbox.busy(); waited++) {
         zelPlatform.pause(1000);
     }
     return !mailbox.busy();
