@@ -260,7 +260,7 @@ void PolledFlash::answerStatus(const Request& request)
 ChassisFlash::ChassisFlash(Card& card)
     : PolledFlash(card, kChassis)
 {
-    if (!card.chassis->flash) {
+    if (card.chassis && !card.chassis->flash) { // without one it is only looked at
         card.chassis->flash = this;
     }
 }
