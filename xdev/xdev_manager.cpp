@@ -1,6 +1,7 @@
 #include "xdev/xdev_manager.h"
 
 #include <algorithm>
+#include <condition_variable>
 #include <map>
 #include <mutex>
 #include <set>
@@ -12,8 +13,8 @@
 namespace {
 
 struct SharedDevice {
-    XDevFactory::Device device;
-    int references[2] = {}; // by holder
+    XDevFactory::Device device; // empty while it closes
+    int references[2] = {};     // by holder
 };
 
 // What a device is shared by: its number, and whether it is open for writing.
@@ -23,6 +24,7 @@ using Key = std::pair<int32_t, bool>;
 struct OpenDevices {
     std::mutex mutex;
     std::map<Key, SharedDevice> devices;
+    std::condition_variable closed;
     std::set<void*> known; // the addresses of these, and of those that are gone
 };
 
@@ -34,8 +36,12 @@ ErrorCode XDevManager::OpenDevice(int32_t deviceNumber, AccessMode mode, DaqDevM
 {
     device = nullptr;
     const Key key(deviceNumber, mode != ModeRead);
-    const std::lock_guard lock(opened.mutex);
-    auto entry = opened.devices.find(key);
+    std::unique_lock lock(opened.mutex);
+    auto entry = opened.devices.end();
+    opened.closed.wait(lock, [&] {
+        entry = opened.devices.find(key);
+        return entry == opened.devices.end() || entry->second.device;
+    });
     if (entry == opened.devices.end()) {
         // All that needs memory is done before the device can be found.
         std::map<Key, SharedDevice> fresh;
@@ -76,17 +82,23 @@ ErrorCode XDevManager::OpenDevice(const wchar_t* description, AccessMode mode, D
 
 ErrorCode XDevManager::CloseDevice(void* device, Holder holder)
 {
-    const std::lock_guard lock(opened.mutex);
+    std::unique_lock lock(opened.mutex);
     const auto entry = std::ranges::find_if(
-        opened.devices, [&](const auto& each) { return each.second.device.get() == device; });
+        opened.devices, [&](const auto& each) { return device && each.second.device.get() == device; });
     if (entry == opened.devices.end()) {
         return opened.known.contains(device) ? Success : ErrorHandleNotValid;
     }
     int(&references)[2] = entry->second.references;
     references[holder] = std::max(0, references[holder] - 1);
     if (references[Library] + references[Program] == 0) {
-        XDevHandles::Remove(*entry->second.device);
+        // That can take long, as during a download. Only who opens the same device again has to wait.
+        XDevFactory::Device last = std::move(entry->second.device);
+        lock.unlock();
+        XDevHandles::Remove(*last);
+        last.reset();
+        lock.lock();
         opened.devices.erase(entry);
+        opened.closed.notify_all();
     }
     return Success;
 }
@@ -97,7 +109,7 @@ void XDevManager::TellPlug(int32_t deviceNumber, bool removed)
     const std::lock_guard lock(opened.mutex);
     for (const bool writes : {true, false}) {
         const auto entry = opened.devices.find({deviceNumber, writes});
-        if (entry != opened.devices.end()) {
+        if (entry != opened.devices.end() && entry->second.device) {
             entry->second.device->OnDeviceStateChanged(removed);
         }
     }

@@ -1,5 +1,6 @@
 // Devices open through their plug-ins and are shared; plug-ins stay loaded as long as they are needed.
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <optional>
@@ -54,10 +55,12 @@ protected:
 
     // Gone when it is closed.
     struct Device final : FakeDevice {
-        int* devices;
+        std::atomic<int>* devices;
+        std::function<void()> whileClosing = [] {};
 
         void Close() override
         {
+            whileClosing();
             --*devices;
             delete this;
         }
@@ -66,7 +69,7 @@ protected:
     sim::Kernel m_kernel;
     std::optional<PlugInExport<FakeFactory>> m_factory;
     ErrorCode m_answer = Success;
-    int m_devices = 0; // open ones
+    std::atomic<int> m_devices = 0; // open ones
 };
 
 TEST_F(OpenDevice, IsSharedByReadersAndByWriters)
@@ -88,6 +91,26 @@ TEST_F(OpenDevice, IsSharedByReadersAndByWriters)
     EXPECT_EQ(m_devices, 0);
     EXPECT_EQ(XDevManager::CloseDevice(writer), Success); // once too often
     EXPECT_EQ(XDevManager::CloseDevice(this), ErrorHandleNotValid);
+}
+
+// As a module does that has just got its firmware.
+TEST_F(OpenDevice, ThatTakesLongToCloseHoldsUpNoneButItself)
+{
+    const int32_t slow = addDevice(kDriver, "Fake");
+    const int32_t other = addDevice(kDriver, "Fake");
+    DaqDevModule* const device = open(slow, ModeWrite);
+    std::thread opensAgain;
+    static_cast<Device*>(device)->whileClosing = [&] {
+        opensAgain = std::thread([=] { XDevManager::CloseDevice(open(slow, ModeWrite)); });
+        XDevManager::CloseDevice(open(other, ModeWrite));
+        EXPECT_EQ(XDevManager::CloseDevice(device), Success);
+        EXPECT_EQ(XDevManager::CloseDevice(nullptr), ErrorHandleNotValid);
+        usleep(20'000);
+        EXPECT_EQ(m_devices, 1);
+    };
+    XDevManager::CloseDevice(device);
+    opensAgain.join();
+    EXPECT_EQ(m_devices, 0);
 }
 
 TEST_F(OpenDevice, AnswersWhyItCannotOpen)
