@@ -54,11 +54,11 @@ bool BufferedCore::needsPreparation()
 }
 
 // The run may have ended while the handler was at work, and the program may have prepared the next one.
-ErrorCode BufferedCore::prepareToWrite()
+ErrorCode BufferedCore::prepareToWrite(bool isOver)
 {
     const Lock lock(m_mutex);
     const bool isNeeded = needsPreparation();
-    if (m_refilledRun && KernEventMonitor::IsDispatcher() && (isNeeded || m_refilledRun != m_run)) {
+    if (m_refilledRun && KernEventMonitor::IsDispatcher() && (isOver || isNeeded || m_refilledRun != m_run)) {
         return WarningFuncStopped;
     }
     return isNeeded ? Prepare() : Success;
@@ -282,10 +282,12 @@ void BufferedCore::handle(EventId event, std::span<Lane> lanes)
     }
     Lane& lane = lanes[uint32_t(event - rule->event)];
     const bool reportsData = rule->how == BufferedEvent::Data;
+    BufferedEventArgs args = {event};
+    Lock lock(m_mutex); // the count must be that of the run which the handler is told of
     if (reportsData) {
         lane.taken = false;
+        m_refilledRun = m_startedRun;
     }
-    BufferedEventArgs args = {event};
     if (rule->tells >= BufferedEvent::Offset) {
         const EventStatus status = statusOf(lane.event(rule->status));
         const uint32_t count = status.Words[DataCountWord];
@@ -294,25 +296,16 @@ void BufferedCore::handle(EventId event, std::span<Lane> lanes)
             rule->tells >= BufferedEvent::Count ? int32_t(reportsData ? wholeScans(count) : count) : 0;
         args.markCount = rule->tells >= BufferedEvent::MarkCount ? int32_t(status.Words[MarkCountWord]) : 0;
     }
+    lock.unlock();
     const DaqModule* const module = m_control.module().get();
-    if (!reportsData) {
-        report(rule->event, lane, args);
-    } else if (args.count != 0) {
-        reportData(rule->event, lane, args);
+    if (!reportsData || args.count != 0) {
+        guarded([&] { report(rule->event, lane, args); });
     }
+    lock.lock();
+    m_refilledRun.reset();
     // A handler may have bound the control to another device.
     if (module == m_control.module().get() &&
         (rule->how == BufferedEvent::Acknowledge || (reportsData && !lane.taken))) {
         clearEvent(m_control.module(), event);
     }
-}
-
-void BufferedCore::reportData(EventId event, const Lane& lane, BufferedEventArgs& arguments)
-{
-    Lock lock(m_mutex);
-    m_refilledRun = m_startedRun;
-    lock.unlock();
-    guarded([&] { report(event, lane, arguments); });
-    lock.lock();
-    m_refilledRun.reset();
 }

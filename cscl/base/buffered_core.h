@@ -127,8 +127,8 @@ protected:
     // Since the control has its buffer.
     bool hasStarted();
     // Prepares, if need be, for data that the program writes. `WarningFuncStopped` when they come from a
-    // handler that refills the buffer for a run which is over.
-    ErrorCode prepareToWrite();
+    // handler that refills the buffer for a run which is over; `isOver` when the core can't tell.
+    ErrorCode prepareToWrite(bool isOver = false);
     // The handler that ends a run itself may write for the next one.
     void allowNextRun();
 
@@ -195,7 +195,6 @@ private:
     void beginRun();
     void endRun();
     bool hasRunStarted() const { return m_startedRun == m_run; }
-    void reportData(EventId event, const Lane& lane, BufferedEventArgs& arguments);
     void markStopped();
     void tellOutcome(ErrorCode outcome);
     bool isRemoved() const { return m_control.removals() != m_removalsBefore; }

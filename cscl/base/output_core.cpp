@@ -45,7 +45,9 @@ ErrorCode OutputCore::Stop(int32_t action)
 ErrorCode OutputCore::write(Lane& lane, uint32_t count, void* raw, double* scaled)
 {
     const Lock lock(m_mutex);
-    ErrorCode result = prepareToWrite();
+    // A handler may fill the ring again for another run once, but it does not go on with one that was
+    // stopped.
+    ErrorCode result = prepareToWrite(hasStopped() && isEndless());
     if (result != Success) {
         return result;
     }

@@ -200,28 +200,32 @@ TEST(ClockedOutput, ARingThatAnUnderrunHandlerBeginsAnewIsEmpty)
 // Its samples belong to the run that it was told of.
 TEST(ClockedOutput, AHandlerThatRefillsAnEndedRunIsSentAway)
 {
-    std::promise<void> called;
-    std::promise<void> ended;
-    std::promise<ErrorCode> answer;
-    Handler refill;
-    Player player(ProductKX679);
-    refill.react = [&, isFirst = true]() mutable {
-        if (std::exchange(isFirst, false)) {
-            called.set_value();
-            ended.get_future().get();
-            double volts[kChannels] = {};
-            answer.set_value(TBufferedAoCtrl_SetData(player.control, sizeof(double), kChannels, volts));
+    for (const ControlState afterwards : {Stopped, Idle}) {
+        std::promise<void> called;
+        std::promise<void> ended;
+        std::promise<ErrorCode> answer;
+        Handler refill;
+        Player player(ProductKX679);
+        refill.react = [&, isFirst = true]() mutable {
+            if (std::exchange(isFirst, false)) {
+                called.set_value();
+                ended.get_future().get();
+                double volts[kChannels] = {};
+                answer.set_value(TBufferedAoCtrl_SetData(player.control, sizeof(double), kChannels, volts));
+            }
+        };
+        refill.listen(player.control, EvtBufferedAoDataTransmitted);
+        player.start(true);
+        player.clocked.play(kSection);
+        called.get_future().get();
+        EXPECT_EQ(TBufferedAoCtrl_Stop(player.control, StopAtOnce), Success);
+        if (afterwards == Idle) {
+            TBufferedAoCtrl_Release(player.control);
         }
-    };
-    refill.listen(player.control, EvtBufferedAoDataTransmitted);
-    player.start(true);
-    player.clocked.play(kSection);
-    called.get_future().get();
-    EXPECT_EQ(TBufferedAoCtrl_Stop(player.control, StopAtOnce), Success);
-    TBufferedAoCtrl_Release(player.control);
-    ended.set_value();
-    EXPECT_EQ(answer.get_future().get(), WarningFuncStopped);
-    EXPECT_EQ(player.state(), Idle);
+        ended.set_value();
+        EXPECT_EQ(answer.get_future().get(), WarningFuncStopped);
+        EXPECT_EQ(player.state(), afterwards);
+    }
 }
 
 TEST(ClockedOutput, RefusesSamplesThatAreShorterThanItsOwn)
