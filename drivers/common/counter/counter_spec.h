@@ -28,7 +28,7 @@ struct CounterFilterSpec {
 
 // A device leaves out the fields for what it does not have.
 struct CounterSpec {
-    uint32_t counters;
+    uint32_t counters;    // up to `MAX_CNTR_CH_COUNT`
     uint32_t countAt = 0; // in the block, where the kernel driver counts them; `counters` is then the most
     uint32_t functions;
 
@@ -42,5 +42,10 @@ struct CounterSpec {
     EventSpec events = {};
     EventSpec otherEvents = {}; // whose flags the module reads and clears, though it has no handle for them
 };
+
+constexpr bool isWithinLimits(const CounterSpec& spec)
+{
+    return spec.counters <= MAX_CNTR_CH_COUNT;
+}
 
 #endif

@@ -20,6 +20,11 @@ struct BufferedDoSpec {
     uint32_t cycles;
 };
 
+constexpr bool isWithinLimits(const BufferedDoSpec& spec)
+{
+    return isWithinLimits(spec.output);
+}
+
 class BufferedDoModule : public DioModule, public OutputModule {
 public:
     BufferedDoModule(DeviceModule& device, const DioSpec& spec, const BufferedDoSpec& outputSpec);
