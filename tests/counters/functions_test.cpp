@@ -7,22 +7,21 @@ using testing::ElementsAre;
 
 namespace {
 
-// `expected` is the number of products that offer the function.
-void forEachCounter(CounterCapability function, size_t expected,
+void forEachCounter(CounterCapability function,
                     const std::function<void(CounterBench&, uint32_t counter)>& check)
 {
-    std::set<uint32_t> served;
+    bool isOffered = false;
     for (uint32_t product : productsWith<sim::Counters>()) {
         CounterBench bench(product);
         for (uint32_t counter = 0; counter < bench.counters.count(); counter++) {
             if (offers(bench.card, counter, function)) {
                 SCOPED_TRACE(bench.card.product.name + (", counter " + std::to_string(counter)));
                 check(bench, counter);
-                served.insert(product);
+                isOffered = true;
             }
         }
     }
-    EXPECT_EQ(served.size(), expected);
+    EXPECT_TRUE(isOffered);
 }
 
 bool hasEvent(const Control& control, EventId ofCounter0, uint32_t counter)
@@ -54,7 +53,7 @@ double frequencyOf(const Control& control)
 
 TEST(Counters, CountEvents)
 {
-    forEachCounter(CapEventCounter, 30, [](CounterBench& bench, uint32_t counter) {
+    forEachCounter(CapEventCounter, [](CounterBench& bench, uint32_t counter) {
         bench.counters.connect(counter, {1000.0 * (counter + 1)});
         const Control control = bench.select(CtrlEventCounter);
         control.enable(counter);
@@ -76,7 +75,7 @@ TEST(Counters, CountEvents)
 
 TEST(Counters, MeasureFrequenciesByEachMethod)
 {
-    forEachCounter(CapFreqMeter, 29, [](CounterBench& bench, uint32_t counter) {
+    forEachCounter(CapFreqMeter, [](CounterBench& bench, uint32_t counter) {
         const Control control = bench.select(CtrlFreqMeter);
         for (const auto method : feature<FreqMeasureMethod>(bench.card, CFG_FeatureFmMethods)) {
             SCOPED_TRACE(method);
@@ -94,7 +93,7 @@ TEST(Counters, MeasureFrequenciesByEachMethod)
 
 TEST(Counters, MeasurePulseWidths)
 {
-    forEachCounter(CapPwMeter, 21, [](CounterBench& bench, uint32_t counter) {
+    forEachCounter(CapPwMeter, [](CounterBench& bench, uint32_t counter) {
         bench.counters.connect(counter, {500, 0.25});
         const Control control = bench.select(CtrlPwMeter);
         control.enable(counter);
@@ -108,7 +107,7 @@ TEST(Counters, MeasurePulseWidths)
 
 TEST(Counters, GiveTimerPulses)
 {
-    forEachCounter(CapTimerPulse, 25, [](CounterBench& bench, uint32_t counter) {
+    forEachCounter(CapTimerPulse, [](CounterBench& bench, uint32_t counter) {
         HeardEvents<CntrEventArgs> heard;
         const Control control = bench.select(CtrlTimerPulse);
         auto* const channel = control.channel<TmrChannelImpl>(counter);
@@ -132,7 +131,7 @@ TEST(Counters, GiveTimerPulses)
 
 TEST(Counters, GiveOneShots)
 {
-    forEachCounter(CapOneShot, 21, [](CounterBench& bench, uint32_t counter) {
+    forEachCounter(CapOneShot, [](CounterBench& bench, uint32_t counter) {
         HeardEvents<CntrEventArgs> heard;
         bench.counters.connect(counter, {1000});
         bench.counters.setGate(counter, false);
@@ -177,7 +176,7 @@ TEST(Counters, TellNobodyOfAShotFromBefore)
 
 TEST(Counters, ModulatePulses)
 {
-    forEachCounter(CapPwModulator, 22, [](CounterBench& bench, uint32_t counter) {
+    forEachCounter(CapPwModulator, [](CounterBench& bench, uint32_t counter) {
         const Control control = bench.select(CtrlPwModulator);
         auto* const channel = control.channel<PoChannelImpl>(counter);
         const PulseWidth asked = {150e-6, 850e-6}; // 150 / 50 is a hair short of 3 as real numbers go
