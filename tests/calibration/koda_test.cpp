@@ -131,32 +131,49 @@ TEST(KodaCalibration, HasLoadedCodesInForceOrFails)
     }
 }
 
-TEST(KodaCalibration, LeavesNoCodeOfASubjectThatFails)
+// The module loses one request, or all from one on. Its firmware cannot be given the former codes back, so
+// those of a run that was broken off are kept from a save until a load.
+class KodaFault : public testing::TestWithParam<bool> {};
+
+TEST_P(KodaFault, SavesNoCodesOfARunThatWasBrokenOff)
 {
+    const bool goesSilent = GetParam();
     for (const uint32_t product :
          {ProductKODA214, ProductKODA226, ProductKODA238, ProductKODA253, ProductKODA268}) {
         SCOPED_TRACE(product);
         Koda open(product);
         open.m_hardware.setErrors({.inputs = {.offset = 0.01}});
+        open.apply(0, 0);
+        EXPECT_EQ(open.run(1).state, CaliStateSucceeded);
+        const size_t allCodes = open.m_hardware.changedTrims().size();
+        uint32_t refusals = 0;
         MachineFault::sweep(
             [&](MachineFault& fault) {
                 EXPECT_EQ(open.m_module.solution_AdjCodesLoadFromGoldBackup(1, 1), Success);
-                open.apply(0, 0);
                 HeldWorker worker(open.m_kernel, 0);
                 ASSERT_EQ(open.startRun(1), Success);
                 worker.waitUntilHeld();
-                fault.arm();
+                fault.arm(goesSilent);
                 worker.release();
                 open.m_module.section_BatchTerminate(1);
                 fault.disarm();
                 const bool succeeded = open.shown(open.subjects(1)[0]).state == CaliStateSucceeded;
-                EXPECT_EQ(open.m_module.solution_AdjCodesSave(1), Success);
+                if (open.m_module.solution_AdjCodesSave(1) != Success) {
+                    refusals++;
+                    EXPECT_FALSE(succeeded);
+                    EXPECT_EQ(open.m_module.section_BatchStart(1), ErrorFuncBusy);
+                }
                 EXPECT_EQ(open.m_module.solution_AdjCodesLoad(1), Success);
-                EXPECT_NE(open.m_hardware.changedTrims().empty(), succeeded) << fault.description();
+                const size_t saved = open.m_hardware.changedTrims().size();
+                EXPECT_TRUE(saved == allCodes || (saved == 0 && !succeeded)) << fault.description();
+                EXPECT_EQ(open.m_module.solution_AdjCodesSave(1), Success);
             },
             30);
+        EXPECT_EQ(refusals != 0, goesSilent && product != ProductKODA268); // whose codes are written to it
     }
 }
+
+INSTANTIATE_TEST_SUITE_P(, KodaFault, testing::Bool());
 
 TEST(KodaCalibration, MakesNoCodeWhenTheDeviceCloses)
 {

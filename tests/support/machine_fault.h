@@ -50,7 +50,12 @@ public:
         }
     }
 
-    void arm() { m_armed = true; }
+    // With `forGood`, all calls after that one fail too, until `disarm`.
+    void arm(bool forGood = false)
+    {
+        m_lasts = forGood;
+        m_armed = true;
+    }
     void disarm() { m_armed = false; }
     // For scenes with threads that wait for events all the time. Before these begin.
     void spareOtherThreads() { m_onlyThread = std::this_thread::get_id(); }
@@ -127,11 +132,16 @@ private:
         if (!fault || (fault->m_onlyThread && fault->m_onlyThread != std::this_thread::get_id())) {
             return false;
         }
-        if (!fault->m_armed || fault->m_failed != None || fault->m_callsBefore-- != 0) {
+        if (!fault->m_armed || (fault->m_failed != None && !fault->m_lasts)) {
             return false;
         }
-        fault->m_failed = call;
-        fault->m_request = request;
+        if (fault->m_failed == None) {
+            if (fault->m_callsBefore-- != 0) {
+                return false;
+            }
+            fault->m_failed = call;
+            fault->m_request = request;
+        }
         errno = EIO;
         return true;
     }
@@ -142,6 +152,7 @@ private:
     uint32_t m_callsBefore;
     std::optional<std::thread::id> m_onlyThread;
     bool m_armed = false;
+    bool m_lasts = false;
     Call m_failed = None;
     uint32_t m_request = 0;
 };

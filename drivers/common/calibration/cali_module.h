@@ -4,7 +4,7 @@
 //
 // No save stores a code that nobody wants. A run writes its codes on trial: `tryTrim` keeps the former ones,
 // and a subject that fails gets them back. While a device does not take them back, nothing starts and nothing
-// is saved: each attempt tries to put the device in order first.
+// is saved: each attempt tries to put the device in order first. Loading the saved codes always does.
 //
 // The module does one thing at a time: nothing, an adjustment or a run. No hook sees an id that the tree does
 // not have, a code beyond its limits or a device opened with `ModeRead`, and however a piece of work ends,
@@ -169,6 +169,9 @@ protected:
     bool tryTrim(const CaliSubject& subject, uint32_t number, uint32_t code);
     // The same for a code that no measurement has proved: makes sure that the device has it.
     bool setTrim(const CaliSubject& subject, uint32_t number, uint32_t code);
+    // The device is about to make the code by itself. It cannot be given the former one back: when the step
+    // fails, only loading the saved codes helps.
+    void expectCode(const CaliSubject& subject, uint32_t number);
     std::optional<uint32_t> formerCode(uint32_t number) const; // none for a trim that is not on trial
     bool takeBack(uint32_t number);                            // at once; false when the device does not
     bool takeBackTrials();                                     // likewise, all of them
@@ -205,7 +208,7 @@ private:
     struct Trial {
         CaliSubject subject; // selects the range that the code is for
         uint32_t number;
-        uint32_t former;
+        std::optional<uint32_t> former; // none where the device makes its codes
     };
 
     struct Run {

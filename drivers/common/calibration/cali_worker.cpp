@@ -195,18 +195,25 @@ bool CaliModule::setTrim(const CaliSubject& subject, uint32_t number, uint32_t c
     return tryTrim(subject, number, code) && readTrim(number, taken) == Success && taken == code;
 }
 
+void CaliModule::expectCode(const CaliSubject& subject, uint32_t number)
+{
+    const std::lock_guard hold(m_kernel);
+    m_trials.push_back({subject, number, std::nullopt});
+}
+
 std::optional<uint32_t> CaliModule::formerCode(uint32_t number) const
 {
     const std::lock_guard hold(m_kernel);
     const auto found = std::ranges::find(m_trials, number, &Trial::number);
-    return found != m_trials.end() ? std::optional(found->former) : std::nullopt;
+    return found != m_trials.end() ? found->former : std::nullopt;
 }
 
 bool CaliModule::takeBack(const Trial& trial)
 {
     uint32_t taken = 0;
-    return select(trial.subject) == Success && writeTrim(trial.number, trial.former) == Success &&
-           readTrim(trial.number, taken) == Success && taken == trial.former;
+    return trial.former && select(trial.subject) == Success &&
+           writeTrim(trial.number, *trial.former) == Success && readTrim(trial.number, taken) == Success &&
+           taken == trial.former;
 }
 
 bool CaliModule::takeBack(uint32_t number)

@@ -46,6 +46,11 @@ ErrorCode BridgeCalibration::selectExcitation(uint32_t half)
     return result ? result : controller().waitUntilReady();
 }
 
+ErrorCode BridgeCalibration::select(const CaliSubject& subject)
+{
+    return selectExcitation(subject.place.item);
+}
+
 ErrorCode BridgeCalibration::readAllCodes()
 {
     for (const CaliSection& section : m_sections) {
@@ -100,7 +105,7 @@ bool BridgeCalibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
     const uint32_t code = uint32_t(std::lround(*reading));
     codes.value = output * kVolts[place.item];
     if (std::abs(output - kSignals[place.isGain()]) > kLargestError ||
-        writeTrim(subject.trims[0], code) != Success) {
+        !setTrim(subject, subject.trims[0], code)) {
         return false;
     }
     keepInBlock(place, code);

@@ -12,6 +12,7 @@ public:
     explicit BridgeCalibration(DeviceModule& device);
 
 protected:
+    ErrorCode select(const CaliSubject& subject) override;
     ErrorCode readAllCodes() override;
     ErrorCode setUp(const CaliPlace& place) override;
     bool keepConverting(uint32_t channel) override;

@@ -156,6 +156,12 @@ bool InputCalibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
 {
     codes.codes[0] = 0;
     m_converters.ReadSamples(subject.place.channel, 1, nullptr, &codes.value);
+    return commandCode(subject);
+}
+
+bool InputCalibration::commandCode(const CaliSubject& subject)
+{
+    expectCode(subject, subject.trims[0]);
     return writeTrim(subject.trims[0], 0) == Success;
 }
 
@@ -203,8 +209,7 @@ bool Koda226Calibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
         const CaliPlace& place = other.place;
         const bool alike =
             own.isGain() ? place.range == own.range : place.range->Gain % 2 == own.range->Gain % 2;
-        if (place.kind == own.kind && alike &&
-            (setUp(place) != Success || writeTrim(other.subjects[0].trims[0], 0) != Success)) {
+        if (place.kind == own.kind && alike && (setUp(place) != Success || !commandCode(other.subjects[0]))) {
             return false;
         }
     }

@@ -41,6 +41,7 @@ protected:
     ErrorCode setGain(uint32_t channel, uint32_t gain, uint8_t request = kAllWords);
     uint32_t codeAt(uint32_t pair, CaliKind kind) const; // in the block
     void showAtFirst(const CaliSubject& subject, uint32_t code);
+    bool commandCode(const CaliSubject& subject); // of the signal that its channel has
 
     AiModule& m_converters;
     const std::vector<CaliSection>& m_sections = m_tree.solutions[0].sections;
