@@ -73,7 +73,8 @@ ErrorCode BufferedFunction::start(bool endless)
     }
     m_endless = endless;
     m_start = Start::Waiting;
-    return m_group.start();
+    const ErrorCode result = m_group.start();
+    return prepared() ? result : ErrorFuncNotInited; // so the control learns that its ring is gone
 }
 
 // It cannot wait for the end: the run may not begin before other functions are started too.
