@@ -79,6 +79,7 @@ public:
 
     // A device that several modules make together asks each of them.
     uint32_t BfdAiGetState() override { return m_buffered.state(); }
+    uint64_t samplesPassed() const { return m_buffered.passed(); }
 
     ErrorCode reload() override;
     void settingWritten(uint32_t offset, InputSettings& settings) override;

@@ -151,6 +151,7 @@ public:
     using KodaLines::KodaLines;
 
     uint32_t BfdDiGetState() override { return m_input.state(); }
+    uint64_t samplesPassed() const { return m_input.passed(); }
 
     ErrorCode BfdDiStart() override
     {

@@ -32,6 +32,9 @@ public:
     ErrorCode getData(uint32_t& count, void* raw, double* values, double* startTime, uint32_t* markCount,
                       DataMark* marks);
 
+    // Samples of this run that came before those that `getData` gave last, or gives next: read or lost.
+    uint64_t passed() const { return m_progress->passed(); }
+
     ErrorCode eventHandle(EventId id, HANDLE& handle);
     ErrorCode eventStatus(EventId id, EventStatus& status) const;
     ErrorCode clearEvent(EventId id, const EventStatus& status);

@@ -40,6 +40,7 @@ public:
     Unread intact(Unread unread) const;
     // A new run has begun.
     virtual void restart(RunMode mode);
+    uint64_t passed() const { return m_passed; } // samples of this run that the client has behind it
 
     // Of the first unread sample: how many came before it in its record, and when it was taken, in seconds;
     // 0 when the card does not tell that.
@@ -81,7 +82,7 @@ protected:
 
     DaqKernStub& m_kernel;
     const BufferedInputSpec& m_spec;
-    uint64_t m_passed = 0; // samples of this run that the client has behind it
+    uint64_t m_passed = 0;
 
 private:
     uint32_t overrunPending() const { return m_spec.state.events + sizeof(uint32_t); }

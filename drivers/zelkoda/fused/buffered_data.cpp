@@ -1,7 +1,6 @@
 // The samples of a buffered function, on their way between a program's scans and the children's rings.
 #include <string.h>
 
-#include <ranges>
 #include <utility>
 
 #include "drivers/zelkoda/fused/buffered_function.h"
@@ -75,8 +74,7 @@ ErrorCode BufferedFunction::readChildren(uint32_t scans, void* data, bool scaled
         }
         ended += result == WarningRecordEnd;
         participant.scans = samples / participant.width;
-        participant.position =
-            statusOf(participant, m_spec.firstEvent).AiDataReady.DataOffset / participant.width;
+        participant.first = m_spec.calls.passed(participant.child) / participant.width;
         copyColumns(Scans(work, size, participant.width), columnsOf(participant, data, scaled),
                     participant.width, participant.scans);
     }
@@ -92,17 +90,13 @@ Scans BufferedFunction::columnsOf(const Participant& participant, void* data, bo
 // others give up those from before, so that each scan is of one moment. Answers whether there were none.
 bool BufferedFunction::alignScans(void* data, bool scaled, double* startTime)
 {
-    // Nobody is ahead by as much as half a ring.
-    const auto ring = int32_t(ringScans());
-    const auto lead = [&](const Participant& participant) {
-        const int32_t ahead = (participant.position - m_participants.front().position + ring) % ring;
-        return ahead > ring / 2 ? ahead - ring : ahead;
-    };
-    const int32_t most = std::ranges::max(m_participants | std::views::transform(lead));
+    const uint64_t first = std::ranges::max_element(m_participants, {}, &Participant::first)->first;
+    if (startTime) {
+        *startTime += double(first - m_participants.front().first) / m_settings.rate;
+    }
     bool wereInStep = true;
     for (Participant& participant : m_participants) {
-        const auto surplus = uint32_t(most - lead(participant));
-        if (surplus != 0) {
+        if (const auto surplus = uint32_t(first - participant.first); surplus != 0) {
             wereInStep = false;
             acknowledge(participant, surplus);
             participant.scans -= std::min(participant.scans, surplus);
@@ -111,9 +105,6 @@ bool BufferedFunction::alignScans(void* data, bool scaled, double* startTime)
             kept.data += surplus * kept.step;
             copyColumns(kept, columns, participant.width, participant.scans);
         }
-    }
-    if (startTime) {
-        *startTime += most / m_settings.rate;
     }
     return wereInStep;
 }

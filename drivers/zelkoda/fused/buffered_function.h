@@ -83,8 +83,8 @@ private:
         void* ring = nullptr;
 
         // Of the last read
-        uint32_t scans = 0;   // that it had
-        int32_t position = 0; // of the first one in its ring, in scans
+        uint32_t scans = 0; // that it had
+        uint64_t first = 0; // the number of the first one in this run
     };
 
     // buffered_settings.cpp

@@ -61,6 +61,7 @@ struct ChildCalls {
     ErrorCode (*release)(const Child& child);
     ErrorCode (*read)(const Child& child, uint32_t& count, void* raw, double* scaled,
                       double* startTime) = nullptr;
+    uint64_t (*passed)(const Child& child) = nullptr; // samples of this run, before those of the last read
 };
 
 struct FunctionSpec {

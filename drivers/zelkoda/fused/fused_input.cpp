@@ -3,6 +3,7 @@
 #include <string>
 
 #include "drivers/common/device/device_texts.h"
+#include "drivers/zelkoda/analog_input.h"
 #include "drivers/zelkoda/fused/fused_module.h"
 #include "drivers/zelkoda/fused/samples.h"
 
@@ -257,6 +258,7 @@ constexpr FunctionSpec kAnalogInputFunction = {
             [](const Child& child, uint32_t& count, void* raw, double* scaled, double* startTime) {
                 return inputsOf(child).BfdAiGetData(count, raw, scaled, startTime, nullptr, nullptr);
             },
+        .passed = [](const Child& child) { return child.as<KodaInputs>().samplesPassed(); },
     },
     .signedDelay = true,
     .tellsScanAtOnce = true,

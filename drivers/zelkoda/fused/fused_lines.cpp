@@ -1,4 +1,5 @@
 // The digital ports of all children as one module.
+#include "drivers/zelkoda/clocked_lines.h"
 #include "drivers/zelkoda/fused/fused_module.h"
 
 namespace KodaFused {
@@ -304,6 +305,7 @@ constexpr FunctionSpec kDigitalInputFunction = {
             [](const Child& child, uint32_t& count, void* raw, double*, double* startTime) {
                 return linesOf(child).BfdDiGetData(count, raw, startTime, nullptr, nullptr);
             },
+        .passed = [](const Child& child) { return child.as<KodaInputsAndOutputs>().samplesPassed(); },
     },
 };
 
