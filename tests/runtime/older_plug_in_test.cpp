@@ -329,6 +329,7 @@ TEST_F(OlderAnalogInput, ChoosesTheSizeOfItsBuffer)
     m_room = 1000;
     uint32_t count = 0;
     EXPECT_EQ(ai.BfdAiPrepare(count, m_buffer), ErrorMemoryNotEnough);
+    EXPECT_EQ(m_buffer, nullptr); // the last one may be gone
     m_room = UINT32_MAX;
     setRate(1e300);
     EXPECT_EQ(prepare(ai), 0x1E00000u / 2);

@@ -85,6 +85,15 @@ public:
     }
 };
 
+// An older plug-in need not touch its caller's pointer when it fails. Unless it has refused to begin, the
+// buffer of before counts as gone.
+void forgetBuffer(ErrorCode preparation, void*& buffer)
+{
+    if (ZelFailed(preparation) && preparation != ErrorFuncBusy && preparation != ErrorPrivilegeNotHeld) {
+        buffer = nullptr;
+    }
+}
+
 // ---------------------------------------------------------------------------------------------
 // Analog input
 
@@ -229,6 +238,7 @@ ErrorCode OV3Ai::BfdAiPrepare(uint32_t& count, void*& buffer)
         count = sections * sectionSize();
         result = call<8>(m_older, count, &buffer);
     }
+    forgetBuffer(result, buffer);
     if (ZelFailed(result) && buffer == before) {
         return result; // the last buffer is still in use
     }
@@ -286,7 +296,12 @@ public:
 
     FORWARD(7, WriteSamples, (uint32_t start, uint32_t count, void* raw, double* scaled), start, count, raw,
             scaled)
-    FORWARD(8, BfdAoPrepare, (uint32_t count, void*& buffer), count, &buffer)
+    ErrorCode BfdAoPrepare(uint32_t count, void*& buffer) override
+    {
+        const ErrorCode result = call<8>(m_older, count, &buffer);
+        forgetBuffer(result, buffer);
+        return result;
+    }
     FORWARD(9, BfdAoRunOnce, (bool asynchronous), asynchronous)
     FORWARD(10, BfdAoRun, ())
     FORWARD(11, BfdAoStop, (uint32_t action), action)
