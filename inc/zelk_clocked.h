@@ -32,8 +32,8 @@
 //   WarningFuncStopped  fewer: the run is over, the device is unplugged, or the control is letting go of it
 //   WarningRecordEnd    maybe fewer: they end one of several records
 //
-// A `SetData` in a handler of the event that tells of room refills the present run. If that has ended
-// meanwhile, it takes nothing and answers `WarningFuncStopped`.
+// A `SetData` in a handler of the event that tells of room refills a run without an end. If that has been
+// stopped meanwhile, it takes nothing and answers `WarningFuncStopped`.
 //
 // OVERRUN: an input that isn't read in time writes over its oldest samples. The overrun event tells of it;
 // `GetData` doesn't, and goes on with the oldest samples that are left.

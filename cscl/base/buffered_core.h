@@ -127,7 +127,7 @@ protected:
     // Since the control has its buffer.
     bool hasStarted();
     // Prepares, if need be, for data that the program writes. `WarningFuncStopped` when they come from a
-    // handler that refills the buffer for a run which is over; `isOver` when the core can't tell.
+    // handler that refills the buffer for a run which is over, as `isOver` may say of one that was stopped.
     ErrorCode prepareToWrite(bool isOver = false);
     // The handler that ends a run itself may write for the next one.
     void allowNextRun();

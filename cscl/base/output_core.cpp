@@ -45,8 +45,8 @@ ErrorCode OutputCore::Stop(int32_t action)
 ErrorCode OutputCore::write(Lane& lane, uint32_t count, void* raw, double* scaled)
 {
     const Lock lock(m_mutex);
-    // A handler may fill the ring again for another run once, but it does not go on with one that was
-    // stopped.
+    // A handler may write for the next run when this one has played once, but not when the program has
+    // stopped an endless one.
     ErrorCode result = prepareToWrite(hasStopped() && isEndless());
     if (result != Success) {
         return result;
