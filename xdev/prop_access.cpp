@@ -68,12 +68,20 @@ ErrorCode PropWriteHelper(DaqModule& module, PropertyId id, uint32_t size, const
     if (size && !buffer) {
         return ErrorBufferIsNull;
     }
+    const std::unique_lock lock = lockProperties(module);
     uint32_t written = size;
     const ErrorCode answer = module.PropAccess(id, written, const_cast<void*>(buffer), flags);
     if (answer != ErrorPropNotSpted && answer != ErrorPropReadOnly) {
         return answer;
     }
     return acceptIfUnchanged(module, id, size, buffer);
+}
+
+// A few locks for all modules, so that a slow device seldom holds up another.
+std::unique_lock<std::recursive_mutex> lockProperties(const DaqModule& module)
+{
+    static std::recursive_mutex locks[31];
+    return std::unique_lock(locks[std::hash<const DaqModule*>()(&module) % std::size(locks)]);
 }
 
 void PropAttributeHelper(DaqModule& module, PropertyId id, PropertyAttribute& attribute)

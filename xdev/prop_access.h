@@ -4,6 +4,8 @@
 #ifndef PROP_ACCESS_H
 #define PROP_ACCESS_H
 
+#include <mutex>
+
 #include "user/daq_module.h"
 #include "user/prop_copy.h"
 
@@ -16,6 +18,10 @@ ErrorCode PropReadHelper(DaqModule& module, PropertyId id, uint32_t& size, void*
 // `flags` of `PropFlag` without `OpGet`. A module that is open for reading answers `ErrorPrivilegeNotHeld`.
 ErrorCode PropWriteHelper(DaqModule& module, PropertyId id, uint32_t size, const void* buffer,
                           uint32_t flags = 0);
+
+// Each write holds it. So does who reads a property, changes an element and writes all back, for as long as
+// that takes: else it would undo what others write meanwhile.
+std::unique_lock<std::recursive_mutex> lockProperties(const DaqModule& module);
 
 // The module's own answer, else the configuration database's, else `ReadOnly`.
 void PropAttributeHelper(DaqModule& module, PropertyId id, PropertyAttribute& attribute);

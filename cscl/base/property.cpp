@@ -32,13 +32,6 @@ ErrorCode DaqProperty::write(DaqModule& module)
     return PropWriteHelper(module, m_id, m_size, elements<std::byte>().data());
 }
 
-// A few locks for all modules, so that a slow device seldom holds up another.
-std::unique_lock<std::mutex> lockProperties(const DaqModule& module)
-{
-    static std::mutex locks[31];
-    return std::unique_lock(locks[std::hash<const DaqModule*>()(&module) % std::size(locks)]);
-}
-
 namespace {
 
 struct TextEntry {

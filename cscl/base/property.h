@@ -7,7 +7,6 @@
 #define CSCL_PROPERTY_H
 
 #include <memory>
-#include <mutex>
 #include <span>
 #include <string_view>
 
@@ -50,10 +49,6 @@ private:
     alignas(double) std::byte m_buffer[1024]{};
     std::unique_ptr<std::byte[]> m_heap;
 };
-
-// To be held by who reads a property, changes an element and writes all back: else two who do that for
-// different channels undo each other's change.
-std::unique_lock<std::mutex> lockProperties(const DaqModule& module);
 
 // One element of a list of `Element`s.
 template <class Element>

@@ -6,6 +6,7 @@
 #include <future>
 
 #include "cscl/base/sub_object.h"
+#include "kvx_functions.h"
 #include "sim/kernel.h"
 #include "tests/support/select_fake.h"
 
@@ -15,7 +16,15 @@ namespace {
 
 class Ai : public FakeModule<DaqAiModule> {
 public:
+    std::function<void()> afterAccess = [] {};
+
     ErrorCode ReadSamples(uint32_t, uint32_t, void*, double*) override { return Success; }
+    ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override
+    {
+        const ErrorCode result = FakeModule::PropAccess(id, size, buffer, flags);
+        afterAccess();
+        return result;
+    }
 };
 
 class Control : public DaqCtrlBaseImpl {
@@ -115,6 +124,27 @@ TEST_F(ControlTest, ChangesOneElementOfAnyList)
         EXPECT_EQ(beyond.setElement(CFG_FilterCutoffFreqOfChannels, 4.5), ErrorParamOutOfRange);
         EXPECT_EQ(beyond.element<double>(CFG_FilterCutoffFreqOfChannels, -1), -1);
     }
+}
+
+TEST_F(ControlTest, KeepsAListThatAnotherThreadWritesMeanwhile)
+{
+    ASSERT_EQ(selectFake(m_control, m_device), Success);
+    m_ai.set(CFG_VrgTypeOfChannels, V_0To5, V_0To5);
+    std::future<ErrorCode> program;
+    bool hasBegun = false;
+    m_ai.afterAccess = [&] {
+        if (!std::exchange(hasBegun, true)) { // the control has just read the list
+            program = std::async(std::launch::async, [this] {
+                ValueRange ranges[] = {V_0To10, V_0To10};
+                return KvxPropertyWrite(&m_ai, CFG_VrgTypeOfChannels, sizeof ranges, ranges, 0);
+            });
+            program.wait_for(std::chrono::milliseconds(50));
+        }
+    };
+    const SubObject second{m_control, 1};
+    EXPECT_EQ(second.setElement(CFG_VrgTypeOfChannels, V_Neg5To5), Success);
+    EXPECT_EQ(program.get(), Success);
+    EXPECT_EQ(m_ai.get<ValueRange>(CFG_VrgTypeOfChannels), V_0To10);
 }
 
 TEST_F(ControlTest, HearsEventsWhoseHandlerCameFirst)
