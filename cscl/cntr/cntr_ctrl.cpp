@@ -102,10 +102,10 @@ ErrorCode InstantCntrCtrlImpl::setRange(std::atomic<int32_t>& part, int32_t valu
     }
     const ErrorCode result = IsValidChannel() ? StartCounter(true) : Success;
     lock.unlock();
+    endSnapshots(); // before a handler that is waited for begins new ones
     for (EventId event : heard) {
         events().await(event);
     }
-    endSnapshots();
     return result;
 }
 
