@@ -175,6 +175,19 @@ TEST_P(KodaFault, SavesNoCodesOfARunThatWasBrokenOff)
 
 INSTANTIATE_TEST_SUITE_P(, KodaFault, testing::Bool());
 
+TEST(KodaCalibration, MakesNoGainCodeWithoutItsSignal)
+{
+    for (const uint32_t product : {ProductKODA214, ProductKODA226, ProductKODA238, ProductKODA253}) {
+        Koda open(product);
+        open.solutions();
+        open.apply(0, 0);
+        EXPECT_EQ(open.run(0x005).state, CaliStateFailed) << product;
+        EXPECT_THAT(open.commands(), testing::Each(0xFF));
+        EXPECT_EQ(open.m_module.solution_AdjCodesSave(1), Success);
+        EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
+    }
+}
+
 TEST(KodaCalibration, MakesNoCodeWhenTheDeviceCloses)
 {
     for (const uint32_t product : {ProductKODA214, ProductKODA226, ProductKODA238, ProductKODA253}) {

@@ -81,7 +81,9 @@ ErrorCode InputCalibration::readAllCodes()
             }
         }
         const uint32_t at = codeAt(place.channel, place.kind);
-        showAtFirst(section.subjects[0], isShort ? m_kernel.read<uint16_t>(at) : m_kernel.read<uint32_t>(at));
+        const CaliSubject& subject = section.subjects[0];
+        m_lastCodes[subject.id] = isShort ? m_kernel.read<uint16_t>(at) : m_kernel.read<uint32_t>(at);
+        showAtFirst(subject, m_lastCodes[subject.id]);
     }
     return Success;
 }
@@ -151,11 +153,23 @@ bool InputCalibration::keepConverting(uint32_t channel)
     return m_converters.ReadSamples(channel, 1, &sample, nullptr) == Success;
 }
 
-// The firmware does not tell the code that it has made.
+// The firmware takes any signal for the right one, and does not tell the code that it has made. When offset
+// and gain code are close together, the signal is not there, and the range would tell nonsense.
 bool InputCalibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
 {
     codes.codes[0] = 0;
-    m_converters.ReadSamples(subject.place.channel, 1, nullptr, &codes.value);
+    uint32_t sample = 0;
+    if (m_converters.ReadSamples(subject.place.channel, 1, &sample, &codes.value) != Success) {
+        return false;
+    }
+    const uint32_t code = sample >> m_converters.spec().calibration.shift;
+    const auto other = m_lastCodes.find(subject.id ^ kGainBit);
+    const uint32_t leastDistance = subject.limits->high / 4; // half of the right one
+    if (other != m_lastCodes.end() &&
+        std::max(code, other->second) - std::min(code, other->second) < leastDistance) {
+        return false;
+    }
+    m_lastCodes[subject.id] = code;
     return commandCode(subject);
 }
 

@@ -51,7 +51,8 @@ private:
     bool keepSetUp(const CaliPlace& place);
 
     bool m_knowsCodes = false;
-    std::optional<uint32_t> m_setUpAfter; // so many of the program's settings
+    std::map<ObjectId, uint32_t> m_lastCodes; // as read or made, whatever the subjects show
+    std::optional<uint32_t> m_setUpAfter;     // so many of the program's settings
     std::atomic<bool> m_finishing = false;
 };
 

@@ -168,7 +168,7 @@ CaliTree inputTree(const InputCaliSpec& spec)
             for (const CaliKind kind : kOffsetAndGain) {
                 const uint32_t point = uint32_t(kind);
                 const CaliSubject subject = {
-                    .id = index << 12 | channel << 8 | point << 2 | 1,
+                    .id = index << 12 | channel << 8 | point * kGainBit | 1,
                     .description = kSubjects[point],
                     .place = {channel, &range, kind},
                     .trims = {2 * channel + point},

@@ -25,6 +25,7 @@ extern const InputCaliSpec kCalibration226;
 extern const InputCaliSpec kCalibration238;
 extern const InputCaliSpec kCalibration253;
 
+constexpr uint32_t kGainBit = 4; // in the ids of `inputTree`
 CaliTree inputTree(const InputCaliSpec& spec);
 // The item of a place is 1 for half the excitation.
 CaliTree bridgeTree();
