@@ -175,6 +175,9 @@ bool InputCalibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
 
 bool InputCalibration::commandCode(const CaliSubject& subject)
 {
+    if (controller().waitUntilReady() == ErrorFuncBusy) {
+        return false; // it would not get the command
+    }
     expectCode(subject, subject.trims[0]);
     return writeTrim(subject.trims[0], 0) == Success;
 }
