@@ -144,8 +144,9 @@ enum { Mode_Encoder = 0, Mode_BiDirection = 1, Mode_TwoPulse = 2, Mode_UnKnown =
 // The master. These answer `ERR_SUCCESS` or `ERR_INTERNAL_FAILED`. A `length` holds the bytes of `data` on
 // entry and the bytes that were moved on return, 0 after a failed request.
 
-// The process has one connection, which ends when each `ECAT_Open` was closed, also for the controls that use
-// it. `LUMO3KIO_Open` and `LUMO300ECAT_Open` take no close. `ERR_HANDLE_INVALID`: no master.
+// The process has one connection, which the controls use too. Close it once for each `ECAT_Open`, and never
+// for `LUMO3KIO_Open` or `LUMO300ECAT_Open`: one close too many ends it for all. `ERR_HANDLE_INVALID`: no
+// master.
 LUMO_API int32_t ECAT_Open(void** handle);
 LUMO_API int32_t ECAT_Close(void* handle);
 // Lists the slaves. `size`: the bytes of the buffer on entry, the number of records on return.

@@ -10,7 +10,7 @@
 //
 // `Read` gives a value for each of the first `count` counters of the range, without waiting. After any answer
 // but `Success` the values are the last good ones. A counter that isn't enabled reads 0 with `Success`, like
-// a dead signal; without a range there is a warning.
+// a dead signal. Without a range the answer is a warning or an error.
 #ifndef ZELK_COUNTERS_H
 #define ZELK_COUNTERS_H
 
