@@ -1,5 +1,6 @@
 // One clock for all modules of a fused device: each control tells its rate, and each scan is of one moment.
 #include <cmath>
+#include <thread>
 
 #include "linux/ioctls.h"
 #include "tests/fusion/slow_rack.h"
@@ -241,6 +242,46 @@ TEST(FusedAcquisition, GivesUpWhatOnlySomeModulesStillHave)
     }
 }
 
+// The modules lose samples at any moment, also between the readings of two of them.
+TEST(FusedAcquisition, IsOfOneMomentWhileTimeRuns)
+{
+    constexpr double kRate = 10'000;
+    constexpr uint32_t kChannels = 10;
+    Rack rack({ProductKODA238, ProductKODA253, ProductKODA238});
+    for (const auto& card : rack.kernel.cards()) {
+        auto& inputs = *card->module<sim::AnalogInput>();
+        for (uint32_t channel = 0; channel < inputs.channels(); channel++) {
+            inputs.connect(channel, [](double seconds) { return fmod(seconds * kRate / 1000, 5); });
+        }
+    }
+    DaqAiModule& inputs = rack.inputs();
+    writeProperty(inputs, CFG_ScanChannelStart, 7);
+    writeProperty(inputs, CFG_ScanChannelCount, kChannels);
+    writeProperty(inputs, CFG_RecordSectionLength, 5);
+    writeProperty(inputs, CFG_ConvertClockRatePerChannel, kRate);
+    uint32_t ring = kChannels * 50;
+    void* buffer = nullptr;
+    ASSERT_EQ(inputs.BfdAiPrepare(ring, buffer), Success);
+    ASSERT_EQ(inputs.BfdAiStart(), Success);
+    const std::jthread time([&](const std::stop_token& end) {
+        while (!end.stop_requested()) {
+            rack.kernel.advance(50);
+        }
+    });
+    Values volts(ring);
+    for (int read = 0; read < 10'000; read++) {
+        uint32_t count = ring;
+        EXPECT_EQ(inputs.BfdAiGetData(count, nullptr, volts.data(), nullptr, nullptr, nullptr), Success);
+        for (uint32_t sample = 0; sample < count; sample++) {
+            const double error = volts[sample] - volts[0] - double(sample / kChannels) * 1e-3;
+            ASSERT_NEAR(remainder(error, 5), 0, 7e-4) << sample;
+        }
+        EventStatus status = {sizeof status, {}};
+        status.AiDataReady.DataCount = count;
+        EXPECT_EQ(inputs.EventClearFlag(EvtBufferedAiDataReady, status), Success);
+    }
+}
+
 // A KODA-238 counts a trigger's delay in samples, its neighbours count scans.
 TEST(FusedAcquisition, BeginsEverywhereWithTheSameDelay)
 {
@@ -278,6 +319,18 @@ TEST(FusedFunctions, TakeTheTriggersThatTheyShow)
     rack.slot(1).chassis->edge(SignalChassisLine0, RisingEdge);
     rack.kernel.advance(kSecond / 10);
     EXPECT_THAT(take(rack.ai(), 1), ElementsAre(testing::DoubleNear(0.1, 5e-4)));
+}
+
+// It has no clocked work of its own.
+TEST(FusedDevice, LeavesAModulesOwnRunAloneWhenItCloses)
+{
+    OneClock rack({ProductKODA238, ProductKODA249});
+    DaqCtrlBaseImpl* const own = rack.open(rack.slot(1).number, CtrlWaveformAi);
+    EXPECT_EQ(TRecord_setSectionCount(TWaveformAiCtrl_getRecord(own), 0), Success);
+    ASSERT_EQ(TWaveformAiCtrl_Start(own), Success);
+    OpenDevice("zelkoda", rack.fused, ModeWrite);
+    rack.kernel.advance(kSecond / 5);
+    EXPECT_EQ(take(own, 100).size(), 100u);
 }
 
 // The KODA-238 had the time base of a KODA-214 and another rate. A control of its own is open all the time.

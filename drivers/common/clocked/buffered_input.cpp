@@ -28,6 +28,14 @@ BufferedInput::BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec,
 {
 }
 
+// What others have prepared, through another object or in another process, goes on.
+BufferedInput::~BufferedInput()
+{
+    if (m_ringLength != 0) {
+        release();
+    }
+}
+
 ControlState BufferedInput::state() const
 {
     constexpr uint32_t kRunsOn = 4; // some cards tell one way of running from the other

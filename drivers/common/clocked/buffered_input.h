@@ -17,7 +17,7 @@
 class BufferedInput {
 public:
     BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec, InputModule& module);
-    ~BufferedInput() { release(); }
+    ~BufferedInput();
     BufferedInput(const BufferedInput&) = delete;
     BufferedInput& operator=(const BufferedInput&) = delete;
 

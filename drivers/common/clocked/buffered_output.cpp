@@ -10,9 +10,12 @@ BufferedOutput::BufferedOutput(DaqKernStub& kernel, const OutputKind& kind, cons
 {
 }
 
+// What others have prepared, through another object or in another process, goes on.
 BufferedOutput::~BufferedOutput()
 {
-    release();
+    if (m_ring.size() != 0) {
+        release();
+    }
 }
 
 ErrorCode BufferedOutput::checkIdle() const
