@@ -74,6 +74,9 @@ ErrorCode BufferedFunction::start(bool endless)
     m_endless = endless;
     m_start = Start::Waiting;
     const ErrorCode result = m_group.start();
+    if (ZelFailed(result) && !running()) {
+        m_start = Start::NotAsked; // or the next start of another function would take it along
+    }
     return prepared() ? result : ErrorFuncNotInited; // so the control learns that its ring is gone
 }
 
