@@ -29,9 +29,12 @@ BufferedCounters::BufferedCounters(DeviceModule& device, const CounterSpec& spec
 {
 }
 
+// What another process has prepared goes on.
 BufferedCounters::~BufferedCounters()
 {
-    BufferedCounters::BfdCtRelease();
+    if (std::ranges::any_of(m_rings, &Mapping::data)) {
+        BufferedCounters::BfdCtRelease();
+    }
 }
 
 ErrorCode BufferedCounters::reset()
