@@ -233,12 +233,17 @@ TEST_P(AnalogInputs, GiveAnUnfinishedSectionAfterTheStop)
 
 TEST_P(AnalogInputs, HaveNothingOfTheLastRunInANewRing)
 {
-    setScan(100, 0);
+    setScan(1000, 0);
     start();
     simulated().clocked.acquire(300);
     m_inputs.BfdAiStop();
-    ASSERT_EQ(prepare(), Success);
+    setScan(100, 0);
+    ASSERT_EQ(prepare(400), Success); // less than a section of before
+    HANDLE overrun = nullptr;
+    ASSERT_EQ(m_inputs.EventGetHandle(EvtBufferedAiOverrun, overrun), Success);
+    ResetEvent(overrun);
     EXPECT_EQ(unread(), 0u);
+    EXPECT_NE(WaitForMultipleObjects(1, &overrun, false, 0), 0u);
 }
 
 TEST_P(AnalogInputs, ScanThePairsThatAreInForceAtTheStart)

@@ -63,6 +63,20 @@ TEST(Rings, CountsOf32BitsStartAgain)
     EXPECT_EQ(card.unread(), 300u);
 }
 
+// A program that takes the samples from the ring itself goes by the statuses alone.
+TEST(Rings, AStatusAfterAnOverrunLeadsToTheNextSamples)
+{
+    for (uint32_t product : {ProductKX679, ProductKX634}) {
+        Acquisition card(product, 1000);
+        const auto ready = card.statusOf(EvtBufferedAiDataReady).AiDataReady;
+        EXPECT_EQ(ready.DataOffset, 100u);
+        EXPECT_EQ(ready.DataCount, 900u);
+        EXPECT_EQ(card.statusOf(EvtBufferedAiOverrun).AiOverrun.DataCount, 100u);
+        card.acknowledge(ready.DataCount);
+        EXPECT_EQ(card.unread(), 0u);
+    }
+}
+
 TEST(Rings, TheTimeGoesOnWhenACountStartsAgain)
 {
     for (uint32_t product : {ProductKX621, ProductKX634}) {

@@ -179,8 +179,8 @@ TEST(ClockedInputPorts, GoOnWithTheOldestBytesAfterAnOverrun)
         run.clocked.acquire(2100);
         const std::vector<BfdDiEventArgs> overruns = heard.take(1);
         ASSERT_EQ(overruns.size(), 1u);
-        EXPECT_EQ(overruns[0].Count, 200);
-        EXPECT_EQ(run.take(3800), scansOf(200, 1900, run.ports)); // the card may be writing over the others
+        EXPECT_EQ(overruns[0].Count, 400); // the card may be writing over half of them
+        EXPECT_EQ(run.take(3800), scansOf(200, 1900, run.ports));
 
         // The ring is full again, and the card does not tell of the scans that it writes over.
         run.clocked.tellsWholeSections = true;

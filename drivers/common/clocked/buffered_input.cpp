@@ -304,22 +304,31 @@ ErrorCode BufferedInput::eventHandle(EventId id, HANDLE& handle)
     return handle ? Success : ErrorMemoryNotEnough;
 }
 
-ErrorCode BufferedInput::eventStatus(EventId id, EventStatus& status) const
+// Lost samples are given up first, so that the statuses, `getData` and the overrun event tell the same. Those
+// who have no ring only watch.
+ErrorCode BufferedInput::eventStatus(EventId id, EventStatus& status)
 {
     const std::lock_guard hold(m_kernel);
+    const bool reads = m_ringLength != 0;
     switch (eventOf(id)) {
     case DataReady:
     case HasStopped: {
         // The state first: the counts are final when it says that the acquisition has stopped.
         status.AiDataReady.Stopped = state() == Stopped;
+        if (reads) {
+            m_progress->skipLost();
+        }
         const RingProgress::Unread unread =
-            m_progress->intact(eventOf(id) == DataReady ? m_progress->unread() : m_progress->unreadAtStop());
+            eventOf(id) == DataReady ? m_progress->unread() : m_progress->unreadAtStop();
         status.AiDataReady.DataCount = unread.count;
         status.AiDataReady.DataOffset = unread.offset;
         m_progress->completeStatus(status);
         return Success;
     }
     case Overrun:
+        if (reads && m_progress->overrunReported()) {
+            m_progress->skipLost();
+        }
         status.AiOverrun.DataOffset = m_kernel.read<uint32_t>(m_spec.state.overrun);
         status.AiOverrun.DataCount = m_progress->overrunCount();
         return Success;

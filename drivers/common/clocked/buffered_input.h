@@ -36,7 +36,7 @@ public:
     uint64_t passed() const { return m_progress->passed(); }
 
     ErrorCode eventHandle(EventId id, HANDLE& handle);
-    ErrorCode eventStatus(EventId id, EventStatus& status) const;
+    ErrorCode eventStatus(EventId id, EventStatus& status);
     ErrorCode clearEvent(EventId id, const EventStatus& status);
 
     // What a program writes is kept as it stands; what it reads back, and what goes to the hardware, is what

@@ -40,7 +40,8 @@ void RingProgress::restart(RunMode mode)
 // whole sections, or records, as they come.
 uint64_t RingProgress::untold(uint64_t unread) const
 {
-    if (m_kernel.read<uint32_t>(m_spec.state.state) == Stopped) {
+    const uint32_t state = m_kernel.read<uint32_t>(m_spec.state.state);
+    if (state == Prepared || state == Stopped) {
         return 0;
     }
     const uint64_t told = m_passed + unread;
@@ -59,16 +60,6 @@ uint64_t RingProgress::lost() const
     return (end - length() + scan - 1) / scan * scan;
 }
 
-RingProgress::Unread RingProgress::intact(Unread unread) const
-{
-    const uint64_t samples = lost();
-    if (samples == 0) {
-        return unread;
-    }
-    return {uint32_t(std::min<uint64_t>(unread.count, allUnread() - samples)),
-            uint32_t((unread.offset + samples) % length())};
-}
-
 // The kernel driver finds an overrun when it tells of the new samples, and none if we have made room by then.
 uint64_t RingProgress::skipLost()
 {
@@ -77,9 +68,9 @@ uint64_t RingProgress::skipLost()
     if (samples != 0) {
         const uint32_t offset = unread().offset;
         pass(samples);
+        m_kernel.store(m_spec.state.overrun, offset);
+        m_kernel.store(m_spec.state.overrun + 4, uint32_t(samples));
         if (!reported) {
-            m_kernel.store(m_spec.state.overrun, offset);
-            m_kernel.store(m_spec.state.overrun + 4, uint32_t(samples));
             m_kernel.triggerEvent(EventId(m_spec.kind.dataReady + 1));
         }
     }

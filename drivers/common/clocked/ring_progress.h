@@ -36,8 +36,8 @@ public:
     virtual void take(uint32_t count) = 0;
     // Gives up what is lost, answers how many samples that were, and makes sure that an overrun is signalled.
     uint64_t skipLost();
-    // What is left of unread samples without the lost ones.
-    Unread intact(Unread unread) const;
+    // By the kernel driver, whose count leaves out the section under way until `skipLost`.
+    bool overrunReported() const { return m_kernel.read<uint32_t>(overrunPending()) != 0; }
     // A new run has begun.
     virtual void restart(RunMode mode);
     uint64_t passed() const { return m_passed; } // samples of this run that the client has behind it
@@ -69,8 +69,6 @@ protected:
     virtual uint64_t lost() const;
     // The client goes on so many samples later.
     virtual void pass(uint64_t samples) = 0;
-
-    bool overrunReported() const { return m_kernel.read<uint32_t>(overrunPending()) != 0; }
 
     // The scans of the acquisition, never 0.
     uint32_t channelCount() const;
