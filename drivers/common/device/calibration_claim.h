@@ -5,6 +5,7 @@
 #define CALIBRATION_CLAIM_H
 
 #include <atomic>
+#include <memory>
 #include <thread>
 
 class CalibrationClaim {
@@ -15,7 +16,8 @@ public:
         Everything,  // also samples and settings, which would spoil what a worker measures
     };
 
-    static CalibrationClaim& of(int32_t deviceNumber);
+    // It lives as long as who has the device open, also while the process ends.
+    static std::shared_ptr<CalibrationClaim> of(int32_t deviceNumber);
 
     void set(Scope scope) // and admits nobody
     {

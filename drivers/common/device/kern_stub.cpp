@@ -19,12 +19,16 @@ bool isNamed(EventId id)
 
 } // namespace
 
-CalibrationClaim& CalibrationClaim::of(int32_t deviceNumber)
+std::shared_ptr<CalibrationClaim> CalibrationClaim::of(int32_t deviceNumber)
 {
     static std::mutex lock;
-    static std::map<int32_t, CalibrationClaim> claims;
+    static std::map<int32_t, std::weak_ptr<CalibrationClaim>> claims;
     const std::lock_guard hold(lock);
-    return claims[deviceNumber];
+    std::shared_ptr<CalibrationClaim> claim = claims[deviceNumber].lock();
+    if (!claim) {
+        claims[deviceNumber] = claim = std::make_shared<CalibrationClaim>();
+    }
+    return claim;
 }
 
 DaqKernStub::~DaqKernStub()
@@ -47,7 +51,7 @@ ErrorCode DaqKernStub::open(int32_t deviceNumber, AccessMode mode, uint32_t bloc
         return result;
     }
     m_number = deviceNumber;
-    m_claim = &CalibrationClaim::of(deviceNumber);
+    m_claim = CalibrationClaim::of(deviceNumber);
     m_mode = mode;
     m_block = static_cast<uint8_t*>(block);
     m_blockSize = blockSize;

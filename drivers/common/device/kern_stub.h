@@ -92,7 +92,7 @@ private:
     bool replaceBlock(void* memory);
 
     std::recursive_mutex m_lock;
-    CalibrationClaim* m_claim = nullptr; // once it is open
+    std::shared_ptr<CalibrationClaim> m_claim; // once it is open
     int32_t m_number = -1;
     AccessMode m_mode = ModeRead;
     DEVFD m_descriptor = -1;
