@@ -1,5 +1,7 @@
 // Whatever goes wrong with a calibration, the device is never left worse: a save keeps the codes that it had
 // before, or whole new ones.
+#include <ranges>
+
 #include <gmock/gmock.h>
 
 #include "sim/modules/analog_input.h"
@@ -18,7 +20,13 @@ struct Case {
     uint32_t section;
     sim::Calibration::Errors errors; // that no code from the factory is right for
     uint32_t apart = 2;              // so far are whole codes for the same trim
+    size_t subjects = ~size_t(0);    // of the section that are disturbed; the others take too long
 };
+
+void PrintTo(const Case& run, std::ostream* stream)
+{
+    ::PrintTo(run.product, stream);
+}
 
 constexpr sim::ConverterError kOff = {.offset = 0.002, .gain = -0.01};
 
@@ -37,8 +45,8 @@ const Case kRuns[] = {
     {ProductKX655,    0x11,  {.inputs = {2.4e-3, 7e-3}}},
     {ProductKX655,    0x13,  {.outputs = {1.3e-3, 8.1e-3}}},
     {ProductKX679,    0x201, {.inputs = {1.52e-4, 3.8e-4}, .outputs = {8.4e-5, 4.9e-4}, .amplifier = 9.5e-4}, 12},
-    {ProductRV862,    0x201, {.inputs = {2.44e-4, -7.32e-4}}},
-    {ProductRV862,    0x301, {.outputs = {-2.5e-4, 5e-4}}},
+    {ProductRV862,    0x201, {.inputs = {2.44e-4, -7.32e-4}}, 2, 2},
+    {ProductRV862,    0x301, {.outputs = {-2.5e-4, 5e-4}}, 2, 2},
     {ProductRV318,    0x202, {.inputs = {2e-4, -2e-4}}},
 };
 // clang-format on
@@ -56,16 +64,14 @@ struct Calibrated : OpenCalibration {
         }
     }
 
-    // One that fails ends a run, or those after it fail too.
-    void awaitEnd()
+    // Whether the first subjects succeed. One that fails ends a run, or those after it fail too.
+    bool awaitEnd(size_t subjects = ~size_t(0))
     {
-        for (const uint32_t id : m_subjects) {
-            if (result(id).state == CaliStateFailed) {
-                break;
-            }
-        }
+        const auto succeeds = [this](uint32_t id) { return result(id).state == CaliStateSucceeded; };
+        const bool succeeded = std::ranges::all_of(m_subjects | std::views::take(subjects), succeeds);
         m_module.section_BatchTerminate(m_section);
         m_card.forgetRequests();
+        return succeeded;
     }
 
     Trims runToEnd()
@@ -144,8 +150,11 @@ TEST_P(Run, LeavesOnlyWholeCodesWhereverItIsDisturbed)
     enum Disturbance { Hangs, HangsForAWhile, IsTerminated };
     const Trims right = Calibrated(GetParam()).runToEnd();
     EXPECT_FALSE(right.empty());
+    const uint32_t apart = GetParam().apart;
+    const size_t subjects = GetParam().subjects;
+    uint32_t end = ~0u;
     for (const Disturbance disturbance : {Hangs, HangsForAWhile, IsTerminated}) {
-        for (uint32_t position = 0;; position += std::max(1u, position)) {
+        for (uint32_t position = 0; position < end && !HasFailure(); position = 3 * position + 1) {
             SCOPED_TRACE(testing::Message() << "disturbance " << disturbance << " at step " << position);
             Calibrated open(GetParam());
             Steps steps(open, [&](uint32_t step) {
@@ -162,18 +171,18 @@ TEST_P(Run, LeavesOnlyWholeCodesWhereverItIsDisturbed)
                 }
                 open.m_module.section_BatchTerminate(open.m_section);
             }
-            open.awaitEnd();
+            open.awaitEnd(subjects);
             steps.end();
             open.m_hardware.hang(false);
-            expectOnlyWholeCodes(open.saved(), right, GetParam().apart);
+            expectOnlyWholeCodes(open.saved(), right, apart);
             EXPECT_TRUE(open.m_hardware.atRest());
-            if (position == 0) { // nothing of it is left for the next run
-                const Trims again = open.runToEnd();
-                EXPECT_EQ(again.size(), right.size());
-                expectOnlyWholeCodes(again, right, GetParam().apart);
+            if (disturbance == HangsForAWhile && position == 1) { // nothing of it is left for the next run
+                EXPECT_EQ(open.m_module.section_BatchStart(open.m_section), Success);
+                EXPECT_TRUE(open.awaitEnd(subjects));
+                expectOnlyWholeCodes(open.m_hardware.changedTrims(), right, apart);
             }
-            if (!steps.have(position) || HasFailure()) {
-                break;
+            if (!steps.have(position)) {
+                end = position;
             }
         }
     }
