@@ -12,6 +12,7 @@
 #include <sys/mman.h>
 
 #include <algorithm>
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -149,12 +150,13 @@ private:
     inline static ZelPlatform s_machine;
     inline static MachineFault* s_current = nullptr;
 
-    uint32_t m_callsBefore;
+    // Workers of the libraries make calls while the scene arms it.
+    std::atomic<uint32_t> m_callsBefore;
     std::optional<std::thread::id> m_onlyThread;
-    bool m_armed = false;
-    bool m_lasts = false;
-    Call m_failed = None;
-    uint32_t m_request = 0;
+    std::atomic<bool> m_armed = false;
+    std::atomic<bool> m_lasts = false;
+    std::atomic<Call> m_failed = None;
+    std::atomic<uint32_t> m_request = 0;
 };
 
 #endif
