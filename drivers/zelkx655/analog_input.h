@@ -43,7 +43,7 @@ constexpr BufferedInputSpec kClockedInputs = {
     .clockSources = kFirstGenerationClockSources,
     .clock = {.rates = {0.0233, 800e3}, .sharing = RateSharing::Even, .timeBase = 100e6},
     .scanWraps = true,
-    .triggers = {.sources = {kFirstGenerationTriggerSources, kPacedTrigger1Sources},
+    .triggers = {.sources = {kFirstGenerationTriggerSources, kFirstGenerationTrigger1Sources},
                  .delay = DelayCount::Unsigned},
 };
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-using Paced = FirstGenerationCalibration;
+using Base = FirstGenerationCalibration;
 
 const FirstGenerationCaliSpec kCard = {
     .codeBits = 12,
@@ -29,9 +29,9 @@ constexpr struct {
     uint32_t path;
     CaliWindow window;
 } kInputSteps[] = {
-    {L"Adjust Bipolar offset voltage of A/D",  L"2047.8 ~ 2048.2", 3, Paced::pathOf(Paced::Ground,    Paced::Bipolar5),  {2047.8, 2048.1}},
-    {L"Adjust Gain value of A/D",              L"4094.9 ~ 4095.1", 4, Paced::pathOf(Paced::Reference, Paced::Bipolar5),  {4094, 4096}},
-    {L"Adjust Unipolar offset voltage of A/D", L"0 ~ 0.1",         2, Paced::pathOf(Paced::Ground,    Paced::Unipolar5), {0, 0.1}},
+    {L"Adjust Bipolar offset voltage of A/D",  L"2047.8 ~ 2048.2", 3, Base::pathOf(Base::Ground,    Base::Bipolar5),  {2047.8, 2048.1}},
+    {L"Adjust Gain value of A/D",              L"4094.9 ~ 4095.1", 4, Base::pathOf(Base::Reference, Base::Bipolar5),  {4094, 4096}},
+    {L"Adjust Unipolar offset voltage of A/D", L"0 ~ 0.1",         2, Base::pathOf(Base::Ground,    Base::Unipolar5), {0, 0.1}},
 };
 // clang-format on
 
@@ -47,18 +47,18 @@ CaliSubject withId(uint32_t id, CaliSubject subject)
 
 CaliSubject reference(uint32_t id)
 {
-    return Paced::byHand(withId(id, Paced::subject(L"Adjust 5V reference voltage", Paced::kReferenceTrim)),
-                         L"Adjust the voltage TP0(+) between TP1(-) to 5V.", L"4.9988 ~ 5.0012");
+    return Base::byHand(withId(id, Base::subject(L"Adjust 5V reference voltage", Base::kReferenceTrim)),
+                        L"Adjust the voltage TP0(+) between TP1(-) to 5V.", L"4.9988 ~ 5.0012");
 }
 
 CaliSubject inputStep(uint32_t id, uint32_t step)
 {
-    return withId(id, Paced::subject(kInputSteps[step].description, kInputSteps[step].trim, {.item = step}));
+    return withId(id, Base::subject(kInputSteps[step].description, kInputSteps[step].trim, {.item = step}));
 }
 
 CaliSubject outputPoint(uint32_t id, CaliText description, const CaliPlace& place)
 {
-    return withId(id, Paced::outputPoint(description, place));
+    return withId(id, Base::outputPoint(description, place));
 }
 
 std::vector<CaliSection> automaticInputs()
@@ -83,7 +83,7 @@ std::vector<CaliSection> manualInputs()
                             kProcedure,
                             L"Setting the adjusting code to make the 'Read Value' within 'Target'.\r\n",
                             {.item = step + 1}});
-        sections.back().subjects = {Paced::byHand(
+        sections.back().subjects = {Base::byHand(
             inputStep(id, step), L"Click the [Code] spin button until the [Read Value] within the [Target].",
             kInputSteps[step].target)};
     }
@@ -122,16 +122,16 @@ std::vector<CaliSection> manualOutputs()
                             texts::kMeterAtOutput,
                             {.item = index}});
         sections.back().subjects = {
-            Paced::byHand(outputPoint(id, L"CH{channel}, {range}, {1}Voltage of D/A", place),
-                          L"Adjust CH{channel}output within the [Target].",
-                          place.isGain() ? kGainTargets[row] : L"-0.0005 ~ 0.0005 V")};
+            Base::byHand(outputPoint(id, L"CH{channel}, {range}, {1}Voltage of D/A", place),
+                         L"Adjust CH{channel}output within the [Target].",
+                         place.isGain() ? kGainTargets[row] : L"-0.0005 ~ 0.0005 V")};
     }
     return sections;
 }
 
 CaliTree tree()
 {
-    CaliTree tree = Paced::solutions(
+    CaliTree tree = Base::solutions(
         {automaticInputs(), manualInputs(), automaticOutputs(), manualOutputs()},
         L"Selecting the Calibration Section [Reference source voltage calibration] and calibrating it");
     tree.solutionBits = 0xF;

@@ -44,7 +44,7 @@ constexpr BufferedInputSpec clockedInputs(double highestRate)
         .clockSources = kFirstGenerationClockSources,
         .clock = {.rates = {0.0233, highestRate}, .sharing = RateSharing::Even, .timeBase = 100e6},
         .scanWraps = true,
-        .triggers = {.sources = {kFirstGenerationTriggerSources, kPacedTrigger1Sources},
+        .triggers = {.sources = {kFirstGenerationTriggerSources, kFirstGenerationTrigger1Sources},
                      .delay = DelayCount::Signed},
     };
 }

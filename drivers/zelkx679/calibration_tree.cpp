@@ -5,7 +5,7 @@ namespace {
 
 using enum Kx679Calibration::Trim;
 using enum Kx679Calibration::Step;
-using Paced = FirstGenerationCalibration;
+using Base = FirstGenerationCalibration;
 
 constexpr const VRG_INFO* kBipolar10 = &kCalibratedOutputRanges[0];
 constexpr const VRG_INFO* kBipolar5 = &kCalibratedOutputRanges[1];
@@ -71,9 +71,9 @@ constexpr const wchar_t* kSpin = L"Click the [Code] spin button until the [Read 
 CaliSection reference(uint32_t id, CaliSectionType type, CaliText description, CaliText ofSubject)
 {
     CaliSection section = {id, type, description, texts::kMeterAt.with(L"TP801", L"TP800")};
-    section.addNumbered(Paced::byHand(Paced::subject(ofSubject, Paced::kReferenceTrim),
-                                      L"Adjust the voltage TP801(+) between TP800(-) to 10V.",
-                                      L"9.99999 ~ 10.00002"));
+    section.addNumbered(Base::byHand(Base::subject(ofSubject, Base::kReferenceTrim),
+                                     L"Adjust the voltage TP801(+) between TP800(-) to 10V.",
+                                     L"9.99999 ~ 10.00002"));
     return section;
 }
 
@@ -85,7 +85,7 @@ std::vector<CaliSection> automaticInputs()
     CaliSection run = {Kx679Calibration::kInputRun, kInputsBatch, L"Auto Calibration Procedure",
                        texts::kStartOrStop};
     for (const auto& step : kAutomaticSteps) {
-        run.addNumbered(Paced::subject(step.description, step.trim, step.place));
+        run.addNumbered(Base::subject(step.description, step.trim, step.place));
     }
     return {source, run};
 }
@@ -99,8 +99,7 @@ std::vector<CaliSection> manualInputs()
     };
     for (CaliSection& section : sections) {
         for (const auto& step : kManualSteps) {
-            section.addNumbered(
-                Paced::byHand(Paced::subject(step.description, step.trim), kSpin, step.target));
+            section.addNumbered(Base::byHand(Base::subject(step.description, step.trim), kSpin, step.target));
         }
     }
     return sections;
@@ -115,7 +114,7 @@ std::vector<CaliSection> automaticOutputs()
                                kRangeTexts[rowOf(range)].ofSection, texts::kOutputSteps};
         for (const uint32_t channel : {0, 1}) {
             for (const CaliKind kind : kOffsetAndGain) {
-                section.addNumbered(Paced::outputPoint(kAdjust, {channel, &range, kind}));
+                section.addNumbered(Base::outputPoint(kAdjust, {channel, &range, kind}));
             }
         }
         sections.push_back(section);
@@ -132,9 +131,9 @@ std::vector<CaliSection> manualOutputs()
             for (const CaliKind kind : kOffsetAndGain) {
                 const CaliPlace place = {channel, &range, kind};
                 const auto& ofRange = kRangeTexts[rowOf(range)];
-                points.addNumbered(Paced::byHand(Paced::outputPoint(kPoint, place, ofRange.ofSubject),
-                                                 L"Adjust AO channel {channel} output within the [Target].",
-                                                 place.isGain() ? ofRange.gainTarget : L"-0.076 ~ 0.076 mV"));
+                points.addNumbered(Base::byHand(Base::outputPoint(kPoint, place, ofRange.ofSubject),
+                                                L"Adjust AO channel {channel} output within the [Target].",
+                                                place.isGain() ? ofRange.gainTarget : L"-0.076 ~ 0.076 mV"));
             }
         }
     }
@@ -146,6 +145,6 @@ std::vector<CaliSection> manualOutputs()
 
 CaliTree kx679CaliTree()
 {
-    return Paced::solutions({automaticInputs(), manualInputs(), automaticOutputs(), manualOutputs()},
-                            L"Select reference Voltage source from internal or external.");
+    return Base::solutions({automaticInputs(), manualInputs(), automaticOutputs(), manualOutputs()},
+                           L"Select reference Voltage source from internal or external.");
 }

@@ -24,7 +24,8 @@ constexpr VRG_INFO kFirstGenerationInputRanges[] = {
 constexpr SignalDrop kFirstGenerationClockSources[] = {SignalInternalClock, SignalExternalClock};
 constexpr SignalDrop kFirstGenerationTriggerSources[] = {SignalNone, SignalAnalogTrigger0,
                                                          SignalExternalTrigger0};
-constexpr SignalDrop kPacedTrigger1Sources[] = {SignalNone, SignalAnalogTrigger1, SignalExternalTrigger1};
+constexpr SignalDrop kFirstGenerationTrigger1Sources[] = {SignalNone, SignalAnalogTrigger1,
+                                                          SignalExternalTrigger1};
 
 // The settings of clocked acquisition.
 constexpr InputSettingsLayout firstGenerationInputSettings(uint32_t command)

@@ -87,8 +87,8 @@ private:
     uint64_t ready(const Record& record) const;
     bool isHeld(const Record& record) const;
 
-    uint64_t m_countBase =
-        0; // what a count of 32 bits has lost in the client's record by starting again at 0
+    // What a count of 32 bits has lost in the client's record by starting again at 0.
+    uint64_t m_countBase = 0;
 };
 
 #endif
