@@ -127,6 +127,7 @@ TEST(TwoOnAModule, WorkOnAfterAFailedPreparation)
                                             << " of product 0x" << std::hex << products.front());
             sim::Kernel kernel;
             const DeviceInformation device = {plugIn(kernel, products), ModeWrite, 0, L""};
+            MachineFault::install();
             TDaqCtrlBase_Dispose(select(row.kind, device)); // what the first one leaves open is there to stay
             MachineFault::sweep([&](MachineFault& fault) {
                 fault.spareOtherThreads();

@@ -16,7 +16,6 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
-#include <optional>
 #include <string>
 #include <thread>
 
@@ -36,19 +35,27 @@ public:
     // of them, the position is doubled each time.
     static void sweep(const std::function<void(MachineFault&)>& scene, uint32_t dense = ~0u)
     {
+        install();
         CloseHandle(CreateEvent(nullptr, 0, 0, nullptr)); // the event device stays open from now on
-        const Installed installed;
+        MachineFault& fault = get();
         for (uint32_t position = 0;; position += position < dense ? 1 : position) {
-            MachineFault fault(position);
-            s_current = &fault;
+            fault.reset(position);
             const InUse before = InUse::now();
             scene(fault);
+            fault.disarm();
             EXPECT_EQ(InUse::now(), before) << "left open after " << fault.description();
-            s_current = nullptr;
             if (fault.failed() == None) {
                 break;
             }
         }
+    }
+
+    // For a test that starts the libraries' threads before the sweep: first, but after the simulated kernel.
+    // The calls stay in place for good, since the threads go on making them.
+    static void install()
+    {
+        static const bool installed = replaceCalls();
+        (void)installed;
     }
 
     // With `forGood`, all calls after that one fail too, until `disarm`.
@@ -58,7 +65,7 @@ public:
         m_armed = true;
     }
     void disarm() { m_armed = false; }
-    // For scenes with threads that wait for events all the time. Before these begin.
+    // For scenes with threads that wait for events all the time. Before `arm`.
     void spareOtherThreads() { m_onlyThread = std::this_thread::get_id(); }
 
     Call failed() const { return m_failed; }
@@ -94,67 +101,74 @@ private:
         }
     };
 
-    struct Installed {
-        Installed()
-        {
-            s_machine = zelPlatform;
-            zelPlatform.exists = [](const char* path) { return !fails(Exists) && s_machine.exists(path); };
-            zelPlatform.open = [](const char* path, int flags) {
-                return fails(Open) ? -1 : s_machine.open(path, flags);
-            };
-            zelPlatform.ioctl = [](int descriptor, unsigned long request, uintptr_t argument) {
-                // What only gives back cannot fail.
-                const bool fault = request != IOCTL_KLIB_CLOSE_EVENT && fails(Request, uint32_t(request));
-                return fault ? -1 : s_machine.ioctl(descriptor, request, argument);
-            };
-            zelPlatform.mmap = [](void* address, size_t length, int protection, int flags, int descriptor,
-                                  off_t offset) {
-                return fails(Map) ? MAP_FAILED
-                                  : s_machine.mmap(address, length, protection, flags, descriptor, offset);
-            };
-            zelPlatform.copyDescriptor = [](int descriptor, int target) {
-                return fails(Open) ? -1 : s_machine.copyDescriptor(descriptor, target);
-            };
-            zelPlatform.moveMapping = [](void* address, size_t length, void* target) {
-                return fails(Map) ? MAP_FAILED : s_machine.moveMapping(address, length, target);
-            };
-        }
-        ~Installed() { zelPlatform = s_machine; }
-    };
+    MachineFault() = default;
 
-    explicit MachineFault(uint32_t callsBefore)
-        : m_callsBefore(callsBefore)
+    // Threads of the libraries may ask it until the process ends.
+    static MachineFault& get()
     {
+        static MachineFault& fault = *new MachineFault;
+        return fault;
     }
 
-    static bool fails(Call call, uint32_t request = 0)
+    static bool replaceCalls()
     {
-        MachineFault* const fault = s_current;
-        if (!fault || (fault->m_onlyThread && fault->m_onlyThread != std::this_thread::get_id())) {
+        s_machine = zelPlatform;
+        zelPlatform.exists = [](const char* path) { return !get().fails(Exists) && s_machine.exists(path); };
+        zelPlatform.open = [](const char* path, int flags) {
+            return get().fails(Open) ? -1 : s_machine.open(path, flags);
+        };
+        zelPlatform.ioctl = [](int descriptor, unsigned long request, uintptr_t argument) {
+            // What only gives back cannot fail.
+            const bool fault = request != IOCTL_KLIB_CLOSE_EVENT && get().fails(Request, uint32_t(request));
+            return fault ? -1 : s_machine.ioctl(descriptor, request, argument);
+        };
+        zelPlatform.mmap = [](void* address, size_t length, int protection, int flags, int descriptor,
+                              off_t offset) {
+            return get().fails(Map) ? MAP_FAILED
+                                    : s_machine.mmap(address, length, protection, flags, descriptor, offset);
+        };
+        zelPlatform.copyDescriptor = [](int descriptor, int target) {
+            return get().fails(Open) ? -1 : s_machine.copyDescriptor(descriptor, target);
+        };
+        zelPlatform.moveMapping = [](void* address, size_t length, void* target) {
+            return get().fails(Map) ? MAP_FAILED : s_machine.moveMapping(address, length, target);
+        };
+        return true;
+    }
+
+    void reset(uint32_t callsBefore)
+    {
+        m_armed = false;
+        m_onlyThread = std::thread::id();
+        m_callsBefore = callsBefore;
+        m_failed = None;
+        m_request = 0;
+    }
+
+    bool fails(Call call, uint32_t request = 0)
+    {
+        const std::thread::id only = m_onlyThread;
+        if (!m_armed || (only != std::thread::id() && only != std::this_thread::get_id()) ||
+            (m_failed != None && !m_lasts)) {
             return false;
         }
-        if (!fault->m_armed || (fault->m_failed != None && !fault->m_lasts)) {
-            return false;
-        }
-        if (fault->m_failed == None) {
-            if (fault->m_callsBefore-- != 0) {
+        if (m_failed == None) {
+            if (m_callsBefore-- != 0) {
                 return false;
             }
-            fault->m_failed = call;
-            fault->m_request = request;
+            m_failed = call;
+            m_request = request;
         }
         errno = EIO;
         return true;
     }
 
     inline static ZelPlatform s_machine;
-    inline static MachineFault* s_current = nullptr;
 
-    // Workers of the libraries make calls while the scene arms it.
-    std::atomic<uint32_t> m_callsBefore;
-    std::optional<std::thread::id> m_onlyThread;
     std::atomic<bool> m_armed = false;
     std::atomic<bool> m_lasts = false;
+    std::atomic<std::thread::id> m_onlyThread;
+    std::atomic<uint32_t> m_callsBefore = 0;
     std::atomic<Call> m_failed = None;
     std::atomic<uint32_t> m_request = 0;
 };
