@@ -392,6 +392,9 @@ TEST_F(RemoteAnalog, OutputsTakeCodesAndMapsAndRefuseTheRest)
     MapFuncPiece piece = {sizeof piece, 1, 100, {1, 0x100}};
     EXPECT_EQ(outputs.SetScaleTable(4, sizeof piece, &piece), ErrorParamOutOfRange);
     EXPECT_EQ(outputs.SetScaleTable(1, sizeof piece, &piece), Success);
+    // It outlives a change of another channel's range.
+    EXPECT_EQ(writeProperty(outputs, CFG_VrgTypeOfChannels, std::array{V_0To5, mA_4To20, mA_4To20, mA_4To20}),
+              Success);
     EXPECT_EQ(outputs.WriteSamples(1, 1, nullptr, &value), Success);
     EXPECT_EQ(slave.outputImage(), (Bytes{0, 0, 0, 0, 0, 0, 1, 4, 0, 0, 0, 0, 0, 0, 0x34, 0x12}));
     EXPECT_EQ(outputs.SetScaleTable(1, 0, nullptr), Success);

@@ -10,19 +10,20 @@ SlaveRanges::SlaveRanges(RemoteDevice& device, std::span<const VRG_INFO> rows, B
 {
     for (uint32_t channel = 0; channel < m_count; channel++) {
         adopt(channel, device.slave.module.defaultRange(channel));
-        rebuildMap(channel);
     }
 }
 
 void SlaveRanges::adopt(uint32_t channel, uint16_t code)
 {
     m_channels[channel].code = code;
-    if (const VRG_INFO* const found = VrgFindItemByGain(code, m_rows.data(), uint32_t(m_rows.size()))) {
+    const VRG_INFO* const found = VrgFindItemByGain(code, m_rows.data(), uint32_t(m_rows.size()));
+    if (found && found != m_channels[channel].row) {
         m_channels[channel].row = found;
+        rebuildMap(channel);
     }
 }
 
-ErrorCode SlaveRanges::ask()
+ErrorCode SlaveRanges::follow()
 {
     if (std::empty(m_device.slave.module.ranges)) { // its ranges are fixed
         return Success;
@@ -37,16 +38,6 @@ ErrorCode SlaveRanges::ask()
         }
     }
     return Success;
-}
-
-ErrorCode SlaveRanges::follow()
-{
-    const ErrorCode result = ask();
-    const auto isStale = [](const Channel& channel) { return channel.map.gain() != channel.row->Gain; };
-    if (std::any_of(m_channels, m_channels + m_count, isStale)) {
-        rebuildMaps();
-    }
-    return result;
 }
 
 void SlaveRanges::rebuildMap(uint32_t channel)
@@ -102,7 +93,6 @@ ErrorCode SlaveRanges::writeRanges(const PropertyAccess& access)
         }
     }
     m_device.outdateCopies(); // of others, who have the slave open too
-    rebuildMaps();
     return result;
 }
 

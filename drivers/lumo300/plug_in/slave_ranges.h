@@ -18,7 +18,7 @@ public:
     // module's default ranges.
     SlaveRanges(RemoteDevice& device, std::span<const VRG_INFO> rows, BuildMap build);
 
-    // Asks the slave for its ranges. Maps that programs have given stay unless a range has changed.
+    // Asks the slave for its ranges. A map that a program has given stays as long as its channel's range.
     ErrorCode follow();
     void rebuildMaps();
 
@@ -41,7 +41,6 @@ private:
     };
 
     void adopt(uint32_t channel, uint16_t code);
-    ErrorCode ask();
     void rebuildMap(uint32_t channel);
     ErrorCode readRanges(const PropertyAccess& access);
     ErrorCode writeRanges(const PropertyAccess& access);
