@@ -15,9 +15,6 @@ BufferedFunction::BufferedFunction(const FunctionSpec& spec, const Chassis& chas
     , m_window(m_children, spec.side)
     , m_monitor([this](EventId id, uint32_t participant) { notify(id, participant); })
 {
-    for (const Child& child : m_children) {
-        m_firstRates.push_back(ask<double>(*child.module, spec.clock.rate));
-    }
 }
 
 bool BufferedFunction::hasItems() const

@@ -49,7 +49,6 @@ public:
     double highestRate() const; // that its scan allows
     double rate() const;        // that its first child takes
     ErrorCode tellRate(double rate, uint32_t flags = 0) const;
-    void restoreRates() const; // with which its children came
 
     ErrorCode catchUp(); // with settings that have changed since it was prepared
     ErrorCode startChildren();
@@ -147,7 +146,6 @@ private:
 
     ScanWindow m_window;
     uint32_t m_sectionSamples = 1024;
-    std::vector<std::optional<double>> m_firstRates; // of the children
 
     // The prepared scan
     std::vector<Participant> m_participants;

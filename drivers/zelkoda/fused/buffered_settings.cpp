@@ -109,18 +109,6 @@ double BufferedFunction::rate() const
     return rates.empty() ? 0 : rates.front();
 }
 
-// A module keeps the rate of its last preparation, also for those who open it next.
-void BufferedFunction::restoreRates() const
-{
-    auto first = m_firstRates.begin();
-    for (const Child& child : m_children) {
-        const bool wasUsed = m_settings.rate != 0 && stateOf(child) == Idle;
-        if (const std::optional<double> rate = *first++; rate && wasUsed) {
-            tell(*child.module, m_spec.clock.rate, *rate, UpdHW);
-        }
-    }
-}
-
 double BufferedFunction::highestRate() const
 {
     double highest = HUGE_VAL;

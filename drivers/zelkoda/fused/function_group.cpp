@@ -81,13 +81,6 @@ ErrorCode FunctionGroup::stop(uint32_t action)
     return first;
 }
 
-void FunctionGroup::restoreRates() const
-{
-    for (const BufferedFunction* function : m_all) {
-        function->restoreRates();
-    }
-}
-
 void FunctionGroup::release()
 {
     for (BufferedFunction* function : m_all) {

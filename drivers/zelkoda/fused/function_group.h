@@ -31,7 +31,6 @@ public:
     // All functions; `action` is for the outputs.
     ErrorCode stop(uint32_t action);
     void release();
-    void restoreRates() const;
 
 private:
     const Chassis& m_chassis;

@@ -70,7 +70,6 @@ void FusedDevice::Close()
         m_functions.release();
         if (m_chassis->writable()) {
             m_chassis->restoreRoutes();
-            m_functions.restoreRates();
         }
     });
     delete this;
