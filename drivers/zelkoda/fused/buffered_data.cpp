@@ -1,6 +1,4 @@
 // The samples of a buffered function, on their way between a program's scans and the children's rings.
-#include <string.h>
-
 #include <utility>
 
 #include "drivers/zelkoda/fused/buffered_function.h"
@@ -37,7 +35,7 @@ ErrorCode BufferedFunction::getData(uint32_t& count, void* raw, double* scaled, 
     if (ErrorCode refusal = checkScans(count, target)) {
         return refusal;
     }
-    const uint32_t wanted = std::min(std::exchange(count, 0) / m_width, ringScans());
+    const uint32_t wanted = std::min(std::exchange(count, 0) / m_width, m_ringScans);
     if (childrenLag()) {
         return Success;
     }
@@ -118,13 +116,10 @@ ErrorCode BufferedFunction::setData(uint32_t& count, void* raw, double* scaled)
     if (ErrorCode refusal = checkScans(count, source)) {
         return refusal;
     }
-    const uint32_t scans = std::min(std::exchange(count, 0) / m_width, ringScans());
+    const uint32_t scans = std::min(std::exchange(count, 0) / m_width, m_ringScans);
     for (const Participant& participant : m_participants) {
-        const uint32_t size = scaled ? sizeof *scaled : participant.child.sampleSize;
-        const uint32_t samples = scans * participant.width;
-        copyColumns(columnsOf(participant, source, scaled != nullptr),
-                    Scans(reserveWork(samples, size), size, participant.width), participant.width, scans);
-        if (ErrorCode result = fillRing(participant, samples, scaled != nullptr)) {
+        const Scans columns = columnsOf(participant, source, scaled != nullptr);
+        if (ErrorCode result = fillRing(participant, columns, scans, scaled != nullptr)) {
             return result;
         }
     }
@@ -132,30 +127,31 @@ ErrorCode BufferedFunction::setData(uint32_t& count, void* raw, double* scaled)
     return Success;
 }
 
-// From the work buffer to where the child expects the next data. The ring's end may lie within them.
-ErrorCode BufferedFunction::fillRing(const Participant& participant, uint32_t count, bool scaled)
+// Puts them where the child expects the next ones. The ring's end may lie within them.
+ErrorCode BufferedFunction::fillRing(const Participant& participant, Scans from, uint32_t count, bool scaled)
 {
     const Child& child = participant.child;
-    uint32_t offset = statusOf(participant, m_spec.firstEvent).General.rParam;
-    if (stateOf(child) == Idle || offset > participant.ringLength) {
+    const uint32_t width = participant.width;
+    uint32_t at = statusOf(participant, m_spec.firstEvent).General.rParam / width;
+    if (stateOf(child) == Idle || at > m_ringScans) {
         return ErrorFuncNotInited; // it is no longer what we have prepared
     }
-    uint32_t position = offset % participant.width;
-    for (uint32_t done = 0; done < count; offset = 0) {
-        const uint32_t samples = std::min(count - done, participant.ringLength - offset);
-        void* const target = static_cast<uint8_t*>(participant.ring) + size_t(offset) * child.sampleSize;
+    for (uint32_t scans = 0; count != 0; count -= scans, at = 0) {
+        scans = std::min(count, m_ringScans - at);
+        const Scans ring(participant.ring, child.sampleSize, width, at * width);
         if (scaled) {
-            double* const values = reinterpret_cast<double*>(m_work.data()) + done;
+            auto* const values = static_cast<double*>(reserveWork(scans * width, sizeof(double)));
+            copyColumns(from, Scans(values, sizeof *values, width), width, scans);
+            uint32_t position = 0;
             const ErrorCode result =
-                child.as<DaqAoModule>().BfdAoScaleData(values, target, samples, &position);
+                child.as<DaqAoModule>().BfdAoScaleData(values, ring.data, scans * width, &position);
             if (ZelFailed(result)) {
                 return result;
             }
         } else {
-            memcpy(target, m_work.data() + size_t(done) * child.sampleSize,
-                   size_t(samples) * child.sampleSize);
+            copyColumns(from, ring, width, scans);
         }
-        done += samples;
+        from.data += scans * from.step;
     }
     return Success;
 }

@@ -39,7 +39,7 @@ ErrorCode BufferedFunction::prepare(uint32_t& count, void*& buffer)
     m_askedCount = count;
     m_start = Start::NotAsked;
     const ErrorCode result = prepareScan();
-    count = prepared() ? ringScans() * m_width : count;
+    count = prepared() ? m_ringScans * m_width : count;
     if (m_spec.isOutput()) {
         buffer = kNoSharedBuffer;
     } else {

@@ -78,7 +78,6 @@ private:
         const Child& child;
         uint32_t column; // in a fused scan, of its first item
         uint32_t width;  // its items there
-        uint32_t ringLength = 0;
         void* ring = nullptr;
 
         // Of the last read
@@ -110,7 +109,6 @@ private:
     SignalDrop clockSource() const;
     ErrorCode routeSignals() const;
     void releaseChildren();
-    uint32_t ringScans() const; // in each ring
 
     // buffered_function.cpp
     ErrorCode checkPrepared() const;
@@ -125,7 +123,7 @@ private:
     Scans columnsOf(const Participant& participant, void* data, bool scaled) const;
     ErrorCode readChildren(uint32_t scans, void* data, bool scaled, double* startTime);
     bool alignScans(void* data, bool scaled, double* startTime);
-    ErrorCode fillRing(const Participant& participant, uint32_t count, bool scaled);
+    ErrorCode fillRing(const Participant& participant, Scans from, uint32_t count, bool scaled);
     void* reserveWork(uint32_t samples, uint32_t sampleSize);
 
     // buffered_events.cpp
@@ -150,6 +148,7 @@ private:
     // The prepared scan
     std::vector<Participant> m_participants;
     uint32_t m_width = 0;
+    uint32_t m_ringScans = 0; // that each ring holds
     uint32_t m_askedCount = 0;
     SharedSettings m_settings; // with which it was prepared
     Start m_start = Start::NotAsked;

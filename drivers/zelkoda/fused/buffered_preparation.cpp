@@ -53,8 +53,7 @@ ErrorCode BufferedFunction::prepareParticipants(uint32_t scans)
     }
     for (Participant& participant : m_participants) {
         const bool isLeft = &participant != &widest;
-        if (ErrorCode result =
-                isLeft ? prepareRing(participant, widest.ringLength / widest.width) : Success) {
+        if (ErrorCode result = isLeft ? prepareRing(participant, m_ringScans) : Success) {
             return result;
         }
     }
@@ -73,14 +72,10 @@ ErrorCode BufferedFunction::prepareRing(Participant& participant, uint32_t scans
     for (uint32_t trigger = 0; trigger < kTriggers; trigger++) {
         tellTrigger(child, trigger);
     }
-    participant.ringLength = scans * participant.width;
-    const ErrorCode result = m_spec.calls.prepare(child, participant.ringLength, participant.ring);
-    return result == Success && participant.ringLength < participant.width ? ErrorParamOutOfRange : result;
-}
-
-uint32_t BufferedFunction::ringScans() const
-{
-    return m_participants.empty() ? 0 : m_participants.front().ringLength / m_participants.front().width;
+    uint32_t samples = scans * participant.width;
+    const ErrorCode result = m_spec.calls.prepare(child, samples, participant.ring);
+    m_ringScans = samples / participant.width;
+    return result == Success && m_ringScans == 0 ? ErrorParamOutOfRange : result;
 }
 
 void BufferedFunction::tellScan(const Participant& participant) const
@@ -185,9 +180,8 @@ ErrorCode BufferedFunction::catchUp()
 // filled.
 ErrorCode BufferedFunction::refillRings()
 {
-    const uint32_t scans = ringScans();
-    const uint32_t filled = scans - progress(m_spec.firstEvent).AiDataReady.DataCount / m_width;
-    const ErrorCode result = prepareChildren(scans);
+    const uint32_t filled = m_ringScans - progress(m_spec.firstEvent).AiDataReady.DataCount / m_width;
+    const ErrorCode result = prepareChildren(m_ringScans);
     if (result == Success) {
         acknowledge(filled);
     }
