@@ -415,6 +415,24 @@ TEST(FusedFunctions, TellTheirControlThatTheirRingsAreGone)
     EXPECT_EQ(TDaqCtrlBase_getState(output), Idle);
 }
 
+// The output waits for the input, whose start prepares it again.
+TEST(FusedFunctions, GoOnWithoutOneThatHasLostItsRings)
+{
+    SlowRack rack({ProductKODA238, ProductKODA249, ProductKODA249});
+    DaqCtrlBaseImpl* const input = rack.acquisition(0, 1, 10);
+    DaqCtrlBaseImpl* const output = rack.playback({1, 2, 3, 4}, 2);
+    ASSERT_EQ(TWaveformAiCtrl_Prepare(input), Success);
+    ASSERT_EQ(TBufferedAoCtrl_Start(output), Success);
+    EXPECT_EQ(TConversion_setClockRate(TWaveformAiCtrl_getConversion(input), 500), Success);
+    rack.slot(3).refuse(IOCTL_FAO_SET_PARAM);
+    EXPECT_EQ(TWaveformAiCtrl_Start(input), ErrorFuncBusy);
+    EXPECT_EQ(TDaqCtrlBase_getState(output), Stopped);
+    EXPECT_EQ(TWaveformAiCtrl_Start(input), Success);
+    rack.kernel.advance(30 * kMillisecond);
+    EXPECT_THAT(take(input, 10), areNear(scansOfWave(0, 10, 1, 500)));
+    EXPECT_EQ(TBufferedAoCtrl_Start(output), ErrorFuncNotInited);
+}
+
 TEST(FusedDevice, StopsWhenAChildIsUnpluggedAndWorksWhenAllAreBack)
 {
     HeardEvents<DeviceEventArgs> heard;

@@ -83,7 +83,7 @@ EventStatus BufferedFunction::progress(EventId id) const
     EventStatus merged = {sizeof merged, {}};
     auto& all = merged.AiDataReady;
     if (!prepared() || (childrenLag() && !m_spec.isOutput())) {
-        all.Stopped = m_start == Start::CalledOff;
+        all.Stopped = !waits();
         return merged;
     }
     uint32_t scans = UINT32_MAX / m_width;
@@ -102,11 +102,8 @@ EventStatus BufferedFunction::progress(EventId id) const
 
 bool BufferedFunction::outputHasEnded(EventId id) const
 {
-    if (childrenLag()) {
-        return m_start == Start::CalledOff;
-    }
     const auto hasEnded = [&](const Participant& each) { return statusOf(each, id).General.lParam != 0; };
-    return prepared() && std::ranges::all_of(m_participants, hasEnded);
+    return childrenLag() ? !waits() : std::ranges::all_of(m_participants, hasEnded);
 }
 
 ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status) const

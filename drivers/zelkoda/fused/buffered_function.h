@@ -44,7 +44,7 @@ public:
     bool hasItems() const;
     bool prepared() const { return !m_participants.empty(); }
     bool asked() const { return m_start == Start::Waiting || m_start == Start::Done; } // since the last stop
-    bool waits() const { return m_start == Start::Waiting; }
+    bool waits() const { return prepared() && m_start == Start::Waiting; }
 
     double highestRate() const; // that its scan allows
     double rate() const;        // that its first child takes

@@ -59,8 +59,7 @@ ErrorCode FunctionGroup::start()
         }
     }
     for (BufferedFunction* function : m_byStart) {
-        const bool due = function->waits() && function->prepared();
-        if (ErrorCode result = due ? function->startChildren() : Success) {
+        if (ErrorCode result = function->waits() ? function->startChildren() : Success) {
             return result;
         }
     }
