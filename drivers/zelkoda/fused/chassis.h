@@ -3,8 +3,6 @@
 #ifndef KODA_FUSED_CHASSIS_H
 #define KODA_FUSED_CHASSIS_H
 
-#include <math.h>
-
 #include <memory>
 #include <mutex>
 
@@ -59,7 +57,7 @@ public:
     std::optional<MathInterval> commonRates() const;
     // Makes it one of these, and one that the modules with fixed rates have. A scan may set a `limit` below
     // the highest.
-    ErrorCode fitRate(double& rate, double limit = HUGE_VAL) const;
+    ErrorCode fitRate(double& rate, double limit) const;
     // Removes those that this mix of modules cannot follow.
     void fitClockSources(std::vector<SignalDrop>& sources) const;
 

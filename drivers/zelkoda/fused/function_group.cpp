@@ -1,5 +1,7 @@
 #include "drivers/zelkoda/fused/function_group.h"
 
+#include <math.h>
+
 namespace KodaFused {
 
 FunctionGroup::FunctionGroup(const Chassis& chassis)
