@@ -118,10 +118,12 @@ uint32_t Routing::lineOf(uint32_t endpoint, SignalDrop source) const
     return chassisLine(source) + slot;
 }
 
+// Who only reads has no say, but must know what a fused device's writer has connected.
 ErrorCode Routing::connect(uint32_t endpoint, uint32_t line) const
 {
     const uint32_t block[] = {endpoint, line};
-    return m_kernel.request(IOCTL_DEV_SET_REP_CFG, block) ? Success : ErrorDeviceIoTimeOut;
+    const bool connected = !m_kernel.writable() || m_kernel.request(IOCTL_DEV_SET_REP_CFG, block);
+    return connected ? Success : ErrorDeviceIoTimeOut;
 }
 
 ErrorCode Routing::setDirections(const Directions& directions) const

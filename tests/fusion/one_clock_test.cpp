@@ -179,6 +179,16 @@ TEST(FusedClock, HasTheRateThatAllControlsTell)
     }
 }
 
+// The first module divides the time base of the second.
+TEST(FusedClock, HasTheRateThatAReaderTells)
+{
+    OneClock rack({ProductKODA238, ProductKODA214});
+    EXPECT_EQ(rack.setRate(2000), Success);
+    ASSERT_EQ(TWaveformAiCtrl_Start(rack.ai()), Success);
+    DaqCtrlBaseImpl* const reader = rack.open(CtrlWaveformAi, ModeRead);
+    EXPECT_EQ(TConversion_getClockRate(TWaveformAiCtrl_getConversion(reader)), 2000);
+}
+
 // Modules with unequal shares of the scan would choose rings that hold unequal times.
 TEST(FusedAcquisition, IsOfOneMomentWhenTheProgramReadsTooLate)
 {

@@ -95,7 +95,6 @@ void Chassis::addPorts(const Slot& slot)
                  .sampleSize = 1});
 }
 
-// Who only looks on leaves the routes alone: another process may be running on them.
 ErrorCode Chassis::shareClock()
 {
     const std::optional<PropertyId> start = sourceProperty(master(), SignalStart);
@@ -103,9 +102,6 @@ ErrorCode Chassis::shareClock()
         return ErrorConfigDataLost;
     }
     m_masterStart = ask<SignalDrop>(master(), *start).value_or(m_masterStart);
-    if (!writable()) {
-        return Success;
-    }
     const ErrorCode result = route(SignalStart, m_masterStart);
     return result ? result : route(SignalTimeBase, SignalInternalClock);
 }

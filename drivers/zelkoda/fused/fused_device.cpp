@@ -56,6 +56,7 @@ ErrorCode FusedDevice::shareClock()
 {
     return m_chassis->operate([&] {
         const ErrorCode result = m_chassis->shareClock();
+        Refresh(); // a reader's children tell their rates by the shared time base
         if (m_chassis->writable()) {
             m_functions.settleRate(); // the children come with those of their last runs
         }
