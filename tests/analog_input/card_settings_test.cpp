@@ -49,6 +49,7 @@ TEST(CardSettings, Rates)
         {ProductRV862, 1, 500, 1000.0000657, 36, 14660156, WarningPropValueOutOfRange},
         {ProductRV862, 1, 192e3, 192e3, 36, 87960931},
         {ProductRV874, 8, 30e3, 25e3, 28, 200, WarningPropValueOutOfRange},
+        {ProductRV874, 99, 30e3, 25e3, 28, 200, WarningPropValueOutOfRange}, // it has 8
         {ProductKODA214, 1, 500, 1000, 16, 5, WarningPropValueOutOfRange},
         {ProductKODA214, 1, 2500, 2000, 16, 13},
         {ProductKODA214, 1, 200e3, 256e3, 24, 64},

@@ -208,7 +208,8 @@ uint32_t BufferedInput::scanStart() const
 
 ScanCounts BufferedInput::scanCounts() const
 {
-    const uint32_t asked = std::max(1u, m_settings.get(m_spec.settings.scanCount));
+    const uint32_t asked =
+        std::max(1u, std::min(m_settings.get(m_spec.settings.scanCount), m_module.channels()));
     uint32_t scanned = asked;
     m_module.adjustScanCount(m_settings.get(m_spec.settings.scanStart), scanned);
     return {asked, std::max(1u, scanned)};
