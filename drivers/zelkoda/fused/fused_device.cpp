@@ -69,9 +69,7 @@ void FusedDevice::Close()
     m_events.stop();
     m_chassis->operate([&] {
         m_functions.release();
-        if (m_chassis->writable()) {
-            m_chassis->restoreRoutes();
-        }
+        m_chassis->restoreRoutes();
     });
     delete this;
 }
