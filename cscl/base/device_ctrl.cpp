@@ -142,6 +142,9 @@ void DeviceCtrlImpl::updateListening()
 
 void DeviceCtrlImpl::OnKernEvent(EventId event, int purposes)
 {
+    if (isPlugEvent(event)) {
+        XDevManager::TellPlug(module()->getNumber(), event == EvtDeviceRemoved);
+    }
     if (purposes & ForReaders) {
         m_owner->wakeReaders();
     }
@@ -157,10 +160,6 @@ void DeviceCtrlImpl::OnKernEvent(EventId event, int purposes)
 
 void DeviceCtrlImpl::onDeviceEvent(EventId event)
 {
-    if (isPlugEvent(event)) {
-        const int32_t number = module()->getNumber();
-        XDevManager::TellPlug(number, event == EvtDeviceRemoved);
-    }
     DeviceEventArgs args{event};
     UserEventManager::Fire(this, event, &args);
     if (m_owner) {

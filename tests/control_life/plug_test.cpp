@@ -75,6 +75,35 @@ TEST(UnpluggedModule, WorksAgainWithOneHandler)
     }
 }
 
+// A waiting input hears of a removal by itself, which must not keep it from the driver.
+TEST(UnpluggedModule, WorksAgainWithAHandlerThatCameWhileItWasAway)
+{
+    for (const uint32_t product : {ProductRV302, ProductRV343, ProductRV862, ProductKODA161}) {
+        for (const EventId event : {EvtDeviceRemoved, EvtDeviceReconnected}) {
+            HeardEvents<DeviceEventArgs> heard;
+            Plug plug(product);
+            SCOPED_TRACE(testing::Message() << plug.card.product.name << event);
+            DaqCtrlBaseImpl* const outputs = plug.select(CtrlInstantDo);
+            if (product == ProductRV862) {
+                DaqCtrlBaseImpl* const input = plug.select(CtrlWaveformAi);
+                ASSERT_EQ(TWaveformAiCtrl_Start(input), Success);
+                plug.card.unplug();
+                EXPECT_TRUE(comesTrue([&] { return TDaqCtrlBase_getState(input) == Idle; }));
+            } else {
+                plug.card.unplug();
+            }
+            heard.listen(outputs, event);
+            if (event == EvtDeviceRemoved && product != ProductRV862) {
+                EXPECT_EQ(heard.next().Id, event);
+            }
+            plug.card.replug();
+            uint8_t levels = 0;
+            EXPECT_TRUE(
+                comesTrue([&] { return TInstantDoCtrl_WriteAny(outputs, 0, 1, &levels) == Success; }));
+        }
+    }
+}
+
 TEST(UnpluggedModule, StartsItsCountersAnew)
 {
     for (const uint32_t product : {ProductRV302, ProductRV325, ProductRV339BE, ProductRV862}) {

@@ -113,8 +113,18 @@ HANDLE DaqKernStub::eventHandle(EventId id)
         handle = isNamed(id) ? DeviceCreatePnpEvent(id, productId(), m_number)
                              : CreateEvent(nullptr, 0, 0, nullptr);
         bindEvent(id, handle);
+        if (id == EvtDeviceRemoved && handle && isGone()) {
+            SetEvent(handle); // nobody waited for it when it happened
+        }
     }
     return handle;
+}
+
+bool DaqKernStub::isGone() const
+{
+    char path[260];
+    uint32_t size = sizeof path;
+    return QueryDeviceFieldADB(m_number, DFN_DEVPATH, &size, path) == Success && !zelPlatform.exists(path);
 }
 
 void DaqKernStub::bindEvent(EventId id, HANDLE handle) const
