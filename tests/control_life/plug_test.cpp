@@ -5,6 +5,7 @@
 
 #include "sim/kernel.h"
 #include "sim/modules/counters.h"
+#include "tests/fusion/rack.h"
 #include "tests/support/heard_events.h"
 
 namespace {
@@ -101,6 +102,45 @@ TEST(UnpluggedModule, WorksAgainWithAHandlerThatCameWhileItWasAway)
             EXPECT_TRUE(
                 comesTrue([&] { return TInstantDoCtrl_WriteAny(outputs, 0, 1, &levels) == Success; }));
         }
+    }
+}
+
+TEST(UnpluggedModule, OfAFusedDeviceWorksAgainWithAHandlerThatCameWhileItWasAway)
+{
+    for (const EventId event : {EvtDeviceRemoved, EvtDeviceReconnected}) {
+        for (const AccessMode mode : {ModeWrite, ModeRead}) {
+            SCOPED_TRACE(testing::Message() << event << mode);
+            HeardEvents<DeviceEventArgs> heard;
+            Rack rack({ProductKODA249, ProductKODA249});
+            DaqCtrlBaseImpl* const outputs = rack.open(CtrlInstantAo);
+            DaqCtrlBaseImpl* const listener = rack.open(CtrlInstantAo, mode);
+            rack.slot(2).unplug();
+            heard.listen(listener, event);
+            if (event == EvtDeviceRemoved) {
+                heard.next();
+            }
+            rack.slot(2).replug();
+            Values volts(8);
+            EXPECT_TRUE(comesTrue(
+                [&] { return TInstantAoCtrl_WriteAny(outputs, 0, 8, nullptr, volts.data()) == Success; }));
+        }
+    }
+}
+
+// Even if it was away for microseconds.
+TEST(UnpluggedModule, OfAFusedDeviceIsNotTakenForMissingAfterItsReturn)
+{
+    HeardEvents<DeviceEventArgs> heard;
+    Rack rack({ProductKODA249, ProductKODA249});
+    DaqCtrlBaseImpl* const outputs = rack.open(CtrlInstantAo);
+    heard.listen(outputs, EvtDeviceRemoved);
+    heard.listen(rack.open(CtrlInstantAo, ModeRead), EvtDeviceRemoved);
+    for (int times = 0; times < 200; times++) {
+        rack.slot(1).unplug();
+        rack.slot(1).replug();
+        double volts = 1;
+        ASSERT_TRUE(
+            comesTrue([&] { return TInstantAoCtrl_WriteAny(outputs, 0, 1, nullptr, &volts) == Success; }));
     }
 }
 

@@ -1,14 +1,29 @@
 #include "drivers/zelkoda/fused/device_events.h"
 
 #include <map>
+#include <set>
 
 namespace KodaFused {
 
+// A child's removal or return wakes just one of those who wait for it, and a process can have a fused device
+// open twice, for reading and for writing. So one thread waits for both objects, which share the events.
+struct DeviceEvents::Plugs {
+    void notify(EventId id, uint32_t child);
+
+    std::mutex changing; // of the followers and of what the monitor watches
+    EventMonitor monitor{[this](EventId id, uint32_t child) { notify(id, child); }};
+
+    std::mutex lock; // of the next
+    std::vector<DeviceEvents*> followers;
+    std::set<uint32_t> missing;
+    OwnEvent events[EvtDeviceReconnected + 1];
+};
+
 // They live as long as the process, since monitors' threads use them.
-DeviceEvents::Listeners& DeviceEvents::listenersTo(int32_t deviceNumber)
+DeviceEvents::Plugs& DeviceEvents::plugsOf(int32_t deviceNumber)
 {
     static std::mutex lock;
-    static auto& devices = *new std::map<int32_t, Listeners>;
+    static auto& devices = *new std::map<int32_t, Plugs>;
     const std::lock_guard hold(lock);
     return devices[deviceNumber];
 }
@@ -16,85 +31,89 @@ DeviceEvents::Listeners& DeviceEvents::listenersTo(int32_t deviceNumber)
 DeviceEvents::DeviceEvents(int32_t deviceNumber, const Chassis& chassis, std::function<void()> onRemoval)
     : m_deviceNumber(deviceNumber)
     , m_onRemoval(std::move(onRemoval))
-    , m_listeners(listenersTo(deviceNumber))
-    , m_monitor([this](EventId id, uint32_t child) { notify(id, child); })
+    , m_plugs(plugsOf(deviceNumber))
 {
     for (const Chassis::Slot& slot : chassis.slots()) {
         m_children.push_back(slot.device.get());
     }
     if (chassis.writable()) {
-        watch({EvtDeviceRemoved, EvtDeviceReconnected});
+        followPlugs(true);
     }
-    const std::lock_guard hold(m_listeners.lock);
-    m_listeners.all.push_back(this);
 }
 
 ErrorCode DeviceEvents::handle(EventId id, HANDLE& handle)
 {
     handle = nullptr;
-    if (uint32_t(id) >= std::size(m_events)) {
+    if (uint32_t(id) > EvtPropertyChanged) {
         return ErrorEventNotSpted;
     }
     if (id == EvtPropertyChanged) {
-        watch({id});
+        const std::lock_guard hold(m_settingsLock);
+        m_settings.stop();
+        if (!m_settingsChanged) {
+            m_settingsChanged = makeEvent();
+        }
+        m_settings.watch(id, m_children);
+        m_settings.start();
+        handle = m_settingsChanged.get();
     } else {
-        watch({EvtDeviceRemoved, EvtDeviceReconnected}); // it takes both to know who is missing
+        followPlugs(true);
+        const std::lock_guard hold(m_plugs.lock);
+        OwnEvent& event = m_plugs.events[id];
+        if (!event) {
+            event.reset(DeviceCreatePnpEvent(uint32_t(id), ProductKODAFused, m_deviceNumber));
+            if (event && id == EvtDeviceRemoved && !m_plugs.missing.empty()) {
+                SetEvent(event.get()); // nobody waited for it when it happened
+            }
+        }
+        handle = event.get();
     }
-    const std::lock_guard hold(m_listeners.lock);
-    OwnEvent& event = m_events[id];
-    if (!event) {
-        event = id == EvtPropertyChanged
-                    ? makeEvent()
-                    : OwnEvent(DeviceCreatePnpEvent(uint32_t(id), ProductKODAFused, m_deviceNumber));
-    }
-    handle = event.get();
     return handle ? Success : ErrorMemoryNotEnough;
-}
-
-void DeviceEvents::watch(std::initializer_list<EventId> ids)
-{
-    const std::lock_guard hold(m_monitorLock);
-    m_monitor.stop();
-    for (const EventId id : ids) {
-        m_monitor.watch(id, m_children);
-    }
-    m_monitor.start();
 }
 
 void DeviceEvents::stop()
 {
-    const std::lock_guard holdMonitor(m_monitorLock);
-    m_monitor.stop();
-    m_monitor.forget();
-    const std::lock_guard holdListeners(m_listeners.lock);
-    std::erase(m_listeners.all, this);
+    const std::lock_guard hold(m_settingsLock);
+    m_settings.stop();
+    m_settings.forget();
+    followPlugs(false);
 }
 
-// Both objects have the same events for removal and return, since these go by a name.
-void DeviceEvents::notify(EventId id, uint32_t child)
+// The first follower's children stand for those of all.
+void DeviceEvents::followPlugs(bool follows)
 {
-    const std::lock_guard hold(m_listeners.lock);
-    HANDLE event = nullptr;
-    for (DeviceEvents* const each : m_listeners.all) {
-        const bool concerned = id != EvtPropertyChanged || each == this;
-        if (const HANDLE own = concerned ? each->follow(id, child) : nullptr) {
-            event = own;
-        }
+    const std::lock_guard holdMonitor(m_plugs.changing);
+    m_plugs.monitor.stop();
+    m_plugs.monitor.forget();
+    const std::lock_guard hold(m_plugs.lock);
+    std::erase(m_plugs.followers, this);
+    if (follows) {
+        m_plugs.followers.push_back(this);
     }
-    if (event) {
+    if (m_plugs.followers.empty()) {
+        m_plugs.missing.clear();
+        std::ranges::for_each(m_plugs.events, [](OwnEvent& event) { event.reset(); });
+        return;
+    }
+    for (const EventId id : {EvtDeviceRemoved, EvtDeviceReconnected}) {
+        m_plugs.monitor.watch(id, m_plugs.followers.front()->m_children);
+    }
+    m_plugs.monitor.start();
+}
+
+void DeviceEvents::Plugs::notify(EventId id, uint32_t child)
+{
+    const std::lock_guard hold(lock);
+    if (id == EvtDeviceRemoved) {
+        missing.insert(child);
+        std::ranges::for_each(followers, [](DeviceEvents* each) { each->m_onRemoval(); });
+    } else {
+        missing.erase(child);
+    }
+    const HANDLE event = events[id].get();
+    if (event && (id == EvtDeviceRemoved || missing.empty())) {
         SetEvent(event);
     }
-}
-
-HANDLE DeviceEvents::follow(EventId id, uint32_t child)
-{
-    if (id == EvtDeviceRemoved) {
-        m_missing.insert(child);
-        m_onRemoval();
-    } else if (id == EvtDeviceReconnected) {
-        m_missing.erase(child);
-    }
-    return id != EvtDeviceReconnected || m_missing.empty() ? m_events[id].get() : nullptr;
 }
 
 } // namespace KodaFused
