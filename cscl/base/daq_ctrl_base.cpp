@@ -42,10 +42,12 @@ DaqCtrlBaseImpl::~DaqCtrlBaseImpl()
 ErrorCode DaqCtrlBaseImpl::setSelectedDevice(const DeviceInformation& selection)
 {
     DeinitializeControl();
-    if (isLeaving()) {
-        return ErrorFuncBusy; // this is a handler that another thread waits for, to let go of the device
+    std::unique_lock lock(m_bindLock);
+    if (isLeaving() || m_device.isBound()) {
+        return ErrorFuncBusy; // another thread was faster, or waits for this handler to let go of the device
     }
     const ErrorCode result = guarded([&] { return InitializeControl(selection); });
+    lock.unlock();
     if (result != Success) {
         DeinitializeControl();
     }
@@ -108,7 +110,7 @@ void DaqCtrlBaseImpl::DeinitializeControl()
 
 void DaqCtrlBaseImpl::release()
 {
-    const std::lock_guard lock(m_releaseLock);
+    const std::lock_guard lock(m_bindLock);
     if (isSelected()) {
         unbind();
     }

@@ -28,7 +28,7 @@
 //
 // THREADS: handlers and `OnKernEvent` run on the device's event thread, beside the program's calls, and may
 // call the control, even dispose of it. So no lock of a control is held while it calls a handler or waits for
-// one, opens or closes a device. Only `m_releaseLock` is, while the control lets go.
+// one, opens or closes a device. Only `m_bindLock` is, while the control gets a device or lets go of it.
 //
 // REMOVAL: the device forgets what a control has prepared or started, so the control is `Idle` then, whoever
 // in the process has heard of the removal. Its settings, and what it listens to, stay.
@@ -174,7 +174,7 @@ private:
     ModuleSlot m_module;
     std::atomic<const std::atomic<uint32_t>*> m_removals = nullptr; // of the device that is selected, or was
     std::atomic<uint32_t> m_removalsBefore = 0;                     // the control's work
-    std::mutex m_releaseLock;       // two threads may let go at once; the second finds nothing left to do
+    std::mutex m_bindLock;          // held while a control gets its device, and while it is taken apart
     std::atomic<int> m_leaving = 0; // calls of `DeinitializeControl` whose work isn't done
 };
 

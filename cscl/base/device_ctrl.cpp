@@ -94,7 +94,7 @@ ErrorCode DeviceCtrlImpl::Initialize(int32_t deviceNumber, const wchar_t* descri
 
 void DeviceCtrlImpl::startListening(DaqModule* ownersModule)
 {
-    m_events.open(module(), ownersModule);
+    m_events.open(module(), ownersModule, [this] { return !m_owner || !m_owner->isLeaving(); });
     updateListening();
 }
 

@@ -5,11 +5,13 @@
 #include "cscl/base/event_monitor.h"
 #include "user/guarded.h"
 
-void EventLink::open(DaqDevModule& device, DaqModule* module)
+void EventLink::open(DaqDevModule& device, DaqModule* module, const std::function<bool()>& isWanted)
 {
     const std::lock_guard lock(m_mutex);
-    m_device = &device;
-    m_module = module;
+    if (isWanted()) {
+        m_device = &device;
+        m_module = module;
+    }
 }
 
 bool EventLink::close()

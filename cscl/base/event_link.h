@@ -38,8 +38,9 @@ public:
     {
     }
 
-    // A device control by itself has no module.
-    void open(DaqDevModule& device, DaqModule* module);
+    // A device control by itself has no module. `isWanted` is false when another thread lets go already: its
+    // `close` may have come first.
+    void open(DaqDevModule& device, DaqModule* module, const std::function<bool()>& isWanted);
     // Withdraws all events and waits for those that are being heard, but for the calling thread's own. False
     // when one is left whose thread waits for the calling handler to return.
     bool close();

@@ -166,6 +166,31 @@ TEST_F(Closing, MayMeetTheArmingOfInterrupts)
     }
 }
 
+// Two threads select a device for the same control, and a third lets go of it.
+TEST_F(Closing, MayMeetTheNextSelection)
+{
+    const DeviceInformation device = {m_kernel.plugIn(ProductKX679).number, ModeWrite, 0, L""};
+    for (const ControlKindBit kind : {CtrlInstantDi, CtrlWaveformAi, CtrlBufferedAo, CtrlEventCounter}) {
+        DaqCtrlBaseImpl* const control = create(kind);
+        {
+            std::vector<std::jthread> threads;
+            for (int thread = 0; thread < 2; thread++) {
+                threads.emplace_back([&] {
+                    for (int round = 0; round < 50; round++) {
+                        const ErrorCode result = TDaqCtrlBase_setSelectedDevice(control, &device);
+                        EXPECT_TRUE(result == Success || result == ErrorFuncBusy) << result;
+                    }
+                });
+            }
+            for (int round = 0; round < 100; round++) {
+                TDaqCtrlBase_Cleanup(control);
+            }
+        }
+        EXPECT_EQ(TDaqCtrlBase_setSelectedDevice(control, &device), Success);
+        EXPECT_EQ(TDaqCtrlBase_getState(control), Idle);
+    }
+}
+
 TEST_F(Closing, ByThePlugEndsTheRunsOfControlsWithoutHandlers)
 {
     sim::Card& card = m_kernel.plugIn(ProductRV862);
