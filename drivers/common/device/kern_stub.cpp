@@ -122,7 +122,8 @@ HANDLE DaqKernStub::eventHandle(EventId id)
 
 bool DaqKernStub::isGone() const
 {
-    char path[260];
+    constexpr uint32_t kLongestPath = 256;
+    char path[kLongestPath];
     uint32_t size = sizeof path;
     return QueryDeviceFieldADB(m_number, DFN_DEVPATH, &size, path) == Success && !zelPlatform.exists(path);
 }
