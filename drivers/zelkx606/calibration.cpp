@@ -97,13 +97,16 @@ ErrorCode Kx606Calibration::select(const CaliSubject& subject)
     return Success;
 }
 
-void Kx606Calibration::feed(const CaliPlace& place, CaliKind point)
+// The ranges beyond +-10 V are calibrated with the same references.
+double Kx606Calibration::feed(const CaliPlace& place, CaliKind point)
 {
     const bool fiveVolts = place.range->VrgType == V_Neg5To5;
+    const double volts = fiveVolts ? 5 : 10;
     borrow(kCalibratedChannel, place.channel);
     if (point == CaliKind::Offset) {
         route(fiveVolts ? Minus5Volts : Minus10Volts, kToChannel);
-    } else {
-        route(fiveVolts ? Plus5Volts : Plus10Volts, kToChannel);
+        return -volts;
     }
+    route(fiveVolts ? Plus5Volts : Plus10Volts, kToChannel);
+    return volts;
 }

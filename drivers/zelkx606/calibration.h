@@ -11,7 +11,7 @@ public:
 
 protected:
     ErrorCode select(const CaliSubject& subject) override;
-    void feed(const CaliPlace& place, CaliKind point) override;
+    double feed(const CaliPlace& place, CaliKind point) override;
 };
 
 #endif

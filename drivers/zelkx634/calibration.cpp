@@ -7,6 +7,7 @@ namespace {
 constexpr TwoPointSpec kCard = {
     .port = slowTrimPort({.looks = 300, .milliseconds = 10}),
     .source = {0x41, 1},
+    .zeroSources = {7, 7, 7, 7},
     .routing = {0x42, 2},
     .sample = {0x154, 4, 0xFFFFFF00},
     .channelStep = 8,
@@ -15,7 +16,6 @@ constexpr TwoPointSpec kCard = {
     .sharedCodes = 120,
     .pairs = 8,
 };
-constexpr uint32_t kZeroSource = 7;
 constexpr uint32_t kFirstReferenceTrim = 0x10;
 
 // The control word of a channel
@@ -98,20 +98,10 @@ ErrorCode Kx634Calibration::store(CaliStorage command)
 
 ErrorCode Kx634Calibration::select(const CaliSubject& subject)
 {
-    const CaliPlace& place = subject.place;
-    if (place.range) {
+    if (const CaliPlace& place = subject.place; place.range) {
         borrow(kGainSelect.of(place.channel, kCard.channelStep), place.range->Gain);
-        feed(place, place.kind);
-    } else {
-        route(place.item, 0);
     }
-    return Success;
-}
-
-// The reference of a range has the number of its gain code.
-void Kx634Calibration::feed(const CaliPlace& place, CaliKind point)
-{
-    route(point == CaliKind::Gain ? place.range->Gain : kZeroSource, 1u << place.channel);
+    return TwoPointModule::select(subject);
 }
 
 ErrorCode Kx634Calibration::writeConverter(uint32_t converter, uint32_t address, uint32_t data)

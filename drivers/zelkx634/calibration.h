@@ -14,7 +14,6 @@ protected:
     ErrorCode store(CaliStorage command) override;
     ErrorCode select(const CaliSubject& subject) override;
     ErrorCode prepareRun(const CaliSection& section) override;
-    void feed(const CaliPlace& place, CaliKind point) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode reapplySettings() override;
 

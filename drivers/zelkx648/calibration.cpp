@@ -7,6 +7,7 @@ namespace {
 constexpr TwoPointSpec kCard = {
     .port = slowTrimPort({.looks = 300, .milliseconds = 10}),
     .source = {0x41, 1},
+    .zeroSources = {4, 4, 4, 4},
     .routing = {0x42, 2},
     .sample = {0x154, 4, 0xFFFFC000},
     .channelStep = 8,
@@ -15,8 +16,6 @@ constexpr TwoPointSpec kCard = {
     .sharedCodes = 156,
     .pairs = 4,
 };
-constexpr uint32_t kZeroSource = 4;
-constexpr uint32_t kToConverter = 1;
 constexpr uint32_t kFirstReferenceTrim = 8;
 
 constexpr RegisterField kGainSelect = {0x150, 4, 0x30}; // of channel 0
@@ -45,23 +44,6 @@ CaliTree tree()
 Kx648Calibration::Kx648Calibration(DeviceModule& device)
     : TwoPointModule(device, tree(), kCard)
 {
-}
-
-ErrorCode Kx648Calibration::select(const CaliSubject& subject)
-{
-    const CaliPlace& place = subject.place;
-    if (place.range) {
-        feed(place, place.kind);
-    } else {
-        route(place.item, 0);
-    }
-    return Success;
-}
-
-// The reference of a range has the number of its gain code.
-void Kx648Calibration::feed(const CaliPlace& place, CaliKind point)
-{
-    route(point == CaliKind::Gain ? place.range->Gain : kZeroSource, kToConverter);
 }
 
 ErrorCode Kx648Calibration::prepareRun(const CaliSection&)

@@ -9,9 +9,7 @@ public:
     explicit Kx648Calibration(DeviceModule& device);
 
 protected:
-    ErrorCode select(const CaliSubject& subject) override;
     ErrorCode prepareRun(const CaliSection& section) override;
-    void feed(const CaliPlace& place, CaliKind point) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode reapplySettings() override;
 };

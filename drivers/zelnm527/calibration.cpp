@@ -8,7 +8,6 @@ namespace {
 
 constexpr RegisterField kSource = {0x40, 4, 0x700};
 constexpr RegisterField kChannelMask = {0x42, 1};
-constexpr uint32_t kFirstZeroSource = 4; // one for each gain code
 constexpr uint32_t kFirstReferenceTrim = 0x10;
 constexpr CodeLimits kCodes = {0, 0x3FFF};
 constexpr uint32_t kSettlingTime = 100; // milliseconds
@@ -28,6 +27,7 @@ constexpr TwoPointSpec card(uint32_t channels)
     return {
         .port = slowTrimPort({.looks = 1001, .milliseconds = 3}),
         .source = kSource,
+        .zeroSources = {4, 5, 6, 7},
         .routing = kChannelMask,
         .sample = {0x154, 4, 0xFFFC0000},
         .channelStep = kChannelStep,
@@ -96,8 +96,7 @@ ErrorCode Nm527Calibration::select(const CaliSubject& subject)
 {
     const CaliPlace& place = subject.place;
     if (!place.range) {
-        route(place.item, 0);
-        return Success;
+        return TwoPointModule::select(subject);
     }
     const auto taken = [&] {
         borrow(kGainSelect.of(place.channel, kChannelStep), place.range->Gain);
@@ -110,12 +109,6 @@ ErrorCode Nm527Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
 {
     const bool routed = get(kSource) == subject.place.item && get(kChannelMask) == 0;
     return routed ? TwoPointModule::adjust(subject, codes) : ErrorFuncNotInited;
-}
-
-// The reference of a range has the number of its gain code.
-void Nm527Calibration::feed(const CaliPlace& place, CaliKind point)
-{
-    route(place.range->Gain + (point == CaliKind::Gain ? 0 : kFirstZeroSource), 1u << place.channel);
 }
 
 // The value shown is what the channel reads.

@@ -11,7 +11,6 @@ public:
 protected:
     ErrorCode select(const CaliSubject& subject) override;
     ErrorCode adjust(const CaliSubject& subject, CaliCodes& codes) override;
-    void feed(const CaliPlace& place, CaliKind point) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode cleanUp(CaliWork ended) override;
     ErrorCode refuse(ObjectId id, CaliWork asked) const override;

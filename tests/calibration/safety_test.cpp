@@ -227,10 +227,32 @@ TEST(References, ThatDoNotArriveFailTheRun)
     }
 }
 
+// Where the selector takes another reference, it is the next one, of half the voltage or of double.
+TEST(References, OfAnotherVoltageFailTheRun)
+{
+    for (const ProductId product : {ProductKX648, ProductKX634, ProductNM527L, ProductKX606LA}) {
+        for (const bool areSwapped : {false, true}) {
+            Calibrated open({product, 0x201, {.inputs = {.gain = 0.02}, .reference = areSwapped ? 0 : -0.5}});
+            SCOPED_TRACE(open.m_card.product.name);
+            const uint32_t selector = product == ProductNM527L ? 0x40 : 0x41;
+            open.m_card.registers.onWrite(
+                selector, [&, areSwapped](uint32_t) { *open.m_card.registers.at(0x41, 1) ^= areSwapped; });
+            EXPECT_THAT(open.runToEnd(), IsEmpty()) << areSwapped;
+        }
+    }
+}
+
 // The searches for the offsets have tried all codes in vain, those for the gains are enough for the steps.
+// Meanwhile the input reads a fixed code: the card's model would take long over 25 million samples.
 TEST(Kx679, KeepsTheOffsetsThatItsStepsDoNotFind)
 {
     Calibrated open({ProductKX679, 0x201, {.outputs = {1e-4, 0}}});
+    bool offsetIsOnTrial = false;
+    open.m_card.registers.onWrite(0x44,
+                                  [&](uint32_t command) { offsetIsOnTrial = (command >> 16 & 0x7F) == 9; });
+    open.m_card.registers.onRead(0x1000, [&, inputs = open.m_card.module<sim::AnalogInput>()] {
+        return offsetIsOnTrial ? 5u << 16 : inputs->sample(0, 0);
+    });
     ASSERT_EQ(open.m_module.section_BatchStart(0x201), Success);
     for (uint32_t step = 1; step <= 4; step++) {
         EXPECT_EQ(open.result(step << 16 | 0x201).state, CaliStateSucceeded) << step;

@@ -1,12 +1,15 @@
 #include "drivers/common/calibration/two_point_module.h"
 
+#include <math.h>
+
 #include <bit>
 
 #include "drivers/common/calibration/cali_texts.h"
 
 namespace {
 
-constexpr uint32_t kSamples = 1000; // of a measurement
+constexpr uint32_t kSamples = 1000;   // of a measurement
+constexpr double kLargestError = 0.1; // of a reference's code, as a part of all codes
 
 constexpr TrimmedReference kTenToOneVolt[] = {
     {L"+10V", L"+9.99975 ~ +10.00025 V"},
@@ -106,6 +109,25 @@ void TwoPointModule::route(uint32_t source, uint32_t routing)
     set(m_spec.routing, routing);
 }
 
+ErrorCode TwoPointModule::select(const CaliSubject& subject)
+{
+    const CaliPlace& place = subject.place;
+    if (place.range) {
+        feed(place, place.kind);
+    } else {
+        route(place.item, 0);
+    }
+    return Success;
+}
+
+double TwoPointModule::feed(const CaliPlace& place, CaliKind point)
+{
+    const uint32_t gain = place.range->Gain;
+    const bool isZero = point == CaliKind::Offset;
+    route(isZero ? m_spec.zeroSources[gain] : gain, 1u << place.channel);
+    return isZero ? 0 : place.range->RangeHigh;
+}
+
 std::optional<uint32_t> TwoPointModule::measure(uint32_t channel) const
 {
     const RegisterField sample = m_spec.sample.of(channel, m_spec.channelStep);
@@ -142,26 +164,27 @@ bool TwoPointModule::calibrate(const CaliSubject& subject, CaliCodes& codes)
     return true;
 }
 
-// A code at the converter's end says nothing about the reference, and two that lie close together show that
-// the references have not reached the channel: they span at least half of the converter's range.
+// A code at the converter's end says nothing about the reference, and one that is far off shows that another
+// voltage has reached the channel.
 bool TwoPointModule::calibrateRange(const CaliSubject& subject)
 {
     const CaliPlace& place = subject.place;
+    const VRG_INFO& range = *place.range;
+    const uint32_t highest = m_spec.sample.mask >> std::countr_zero(m_spec.sample.mask);
     if (select(subject) != Success) {
         return false;
     }
     for (const CaliKind point : kOffsetAndGain) {
-        feed(place, point);
+        const double volts = feed(place, point);
+        const double ideal = highest * (volts - range.RangeLow) / (range.RangeHigh - range.RangeLow);
         const std::optional<uint32_t> code = measure(place.channel);
-        if (!code) {
+        if (!code || *code == 0 || *code == highest || fabs(*code - ideal) > highest * kLargestError) {
             return false;
         }
         m_found[size_t(point)] = *code;
     }
-    const auto [low, high] = m_found;
-    const uint32_t highest = m_spec.sample.mask >> std::countr_zero(m_spec.sample.mask);
-    return low != 0 && high != highest && high >= low + highest / 4 &&
-           setTrim(subject, subject.trims[0], low) && setTrim(subject, subject.trims[0] + 1, high);
+    return setTrim(subject, subject.trims[0], m_found[0]) &&
+           setTrim(subject, subject.trims[0] + 1, m_found[1]);
 }
 
 ErrorCode TwoPointModule::cleanUp(CaliWork ended)

@@ -12,6 +12,8 @@ struct TwoPointSpec {
     TrimPort port;
     RegisterField source; // selects a reference, or zero
     uint32_t sourceAtRest = 0;
+    // By the gain code of a range, which is also the number of its reference
+    std::array<uint32_t, 4> zeroSources = {};
     RegisterField routing; // where the source goes; 0 at rest
 
     // A measurement
@@ -59,8 +61,10 @@ public:
 protected:
     TwoPointModule(DeviceModule& device, CaliTree tree, const TwoPointSpec& spec);
 
-    // Switches the reference for the lower or the upper point of a range to its channel.
-    virtual void feed(const CaliPlace& place, CaliKind point) = 0;
+    ErrorCode select(const CaliSubject& subject) override;
+    // Switches the reference for the lower or the upper point of a range to its channel, and answers its
+    // volts. By default these are zero and the end of the range.
+    virtual double feed(const CaliPlace& place, CaliKind point);
     // A range has a subject for both codes, or one for each: then the first one's step finds both.
     void run(const CaliSection& section) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
