@@ -33,7 +33,7 @@ constexpr sim::ConverterError kOff = {.offset = 0.002, .gain = -0.01};
 // clang-format off
 const Case kRuns[] = {
     {ProductKX648,    0x201, {.inputs = kOff}},
-    {ProductKX634,    0x201, {.inputs = kOff}},
+    {ProductKX634,    0x201, {.inputs = kOff}, 2, 8},
     {ProductNM527L,   0x201, {.inputs = kOff}},
     {ProductKX606LA,  0x201, {.inputs = kOff}},
     {ProductKX621L,   0x301, {.inputs = kOff}},
@@ -191,6 +191,10 @@ TEST_P(Run, LeavesOnlyWholeCodesWhereverItIsDisturbed)
 TEST_P(Run, FailsWhenTheDeviceTakesNoneOfItsCodes)
 {
     Calibrated open(GetParam());
+    if (GetParam().product == ProductKX655 || GetParam().product == ProductKX679) {
+        // So that the first code that they try seems right. Else they try all, and ask for none.
+        open.m_hardware.setErrors({.outputs = {.offset = 1e-4}});
+    }
     open.m_hardware.ignoreCodes();
     ASSERT_EQ(open.m_module.section_BatchStart(open.m_section), Success);
     EXPECT_EQ(open.result(open.m_subjects[0]).state, CaliStateFailed);
