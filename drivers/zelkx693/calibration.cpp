@@ -182,10 +182,8 @@ ErrorCode Kx693Calibration::adjust(const CaliSubject&, CaliCodes& codes)
         return result;
     }
     rest(kPauses);
-    uint32_t readBack = 0;
-    const ErrorCode result = readTrim(kReferenceTrim, readBack);
-    codes.value = readBack;
-    return result;
+    codes.value = codes.codes[0];
+    return holds(kReferenceTrim, codes.codes[0]) ? Success : ErrorFuncBusy;
 }
 
 bool Kx693Calibration::compareWith(uint32_t input)

@@ -145,6 +145,22 @@ TEST(ByHand, TakesNoCodeForAnOutputThatAProgramHasUsedSince)
     EXPECT_NEAR(open.m_card.module<sim::AnalogOutput>()->value(0), volts, 0.01);
 }
 
+// It was free when the driver looked, and busy when the code came.
+TEST(ByHand, FailsWhenTheCardHasNotHeardOfTheCode)
+{
+    forEachCalibratedProduct([](uint32_t product) {
+        if (sim::familyOf(product)->registerPages == 0) { // a USB module answers what it gets
+            return;
+        }
+        OpenCalibration open(product);
+        const uint32_t id = open.manualSubjects().back();
+        ASSERT_EQ(open.m_module.subject_ManualAdjStart(id), Success);
+        open.m_hardware.ignoreCodes();
+        EXPECT_EQ(open.setCode(id, 5), ErrorFuncBusy);
+        EXPECT_EQ(open.shown(id).state, CaliStateFailed);
+    });
+}
+
 TEST(ByHand, ClearsTheGainsOfAKx679OnlyWhileItsAmplifierIsMeasured)
 {
     OpenCalibration open(ProductKX679);

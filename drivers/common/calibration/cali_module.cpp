@@ -228,20 +228,6 @@ ErrorCode CaliModule::subject_ManualAdjSetCode(ObjectId id, uint32_t count, uint
     return result;
 }
 
-ErrorCode CaliModule::adjust(const CaliSubject& subject, CaliCodes& codes)
-{
-    if (ErrorCode result = writeTrim(subject.trims[0], codes.codes[0])) {
-        return result;
-    }
-    if (subject.value != RestingValue::Code) {
-        return Success;
-    }
-    uint32_t readBack = 0;
-    const ErrorCode result = readTrim(subject.trims[0], readBack);
-    codes.value = readBack;
-    return result;
-}
-
 ErrorCode CaliModule::subject_ManualAdjStop(ObjectId id)
 {
     const CaliSubject* subject = manualSubject(id);

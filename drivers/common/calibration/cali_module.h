@@ -103,6 +103,7 @@ protected:
     // ---- Hooks that reach a trim. Each takes the device's lock for its transaction.
     virtual ErrorCode readTrim(uint32_t number, uint32_t& code) = 0;
     virtual ErrorCode writeTrim(uint32_t number, uint32_t code) = 0;
+    virtual bool holds(uint32_t number, uint32_t code);
 
     // ---- Hooks that are called with the device locked
     virtual ErrorCode store(CaliStorage command) { return writeTrim(uint32_t(command), 0); }
@@ -117,7 +118,10 @@ protected:
     virtual ErrorCode startAdjustment(const CaliSubject& subject, CaliCodes& codes);
     // By default writes the code to its trim. `codes` comes with the code, and may get a value.
     // `ErrorFuncNotInited` when the device is no longer set up for the subject.
-    virtual ErrorCode adjust(const CaliSubject& subject, CaliCodes& codes);
+    virtual ErrorCode adjust(const CaliSubject& subject, CaliCodes& codes)
+    {
+        return writeTrim(subject.trims[0], codes.codes[0]);
+    }
     virtual ErrorCode prepareRun(const CaliSection&) { return Success; }
     // Switches the calibration source off and puts the program's settings in force again.
     virtual ErrorCode cleanUp(CaliWork ended) = 0;

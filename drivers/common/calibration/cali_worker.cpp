@@ -172,6 +172,12 @@ void CaliModule::publishEnd(bool inForce)
 // ---------------------------------------------------------------------------------------------
 // Codes on trial
 
+bool CaliModule::holds(uint32_t number, uint32_t code)
+{
+    uint32_t held = 0;
+    return readTrim(number, held) == Success && held == code;
+}
+
 bool CaliModule::tryTrim(const CaliSubject& subject, uint32_t number, uint32_t code)
 {
     const std::lock_guard hold(m_kernel);
@@ -191,8 +197,7 @@ bool CaliModule::tryTrim(const CaliSubject& subject, uint32_t number, uint32_t c
 bool CaliModule::setTrim(const CaliSubject& subject, uint32_t number, uint32_t code)
 {
     const std::lock_guard hold(m_kernel);
-    uint32_t taken = 0;
-    return tryTrim(subject, number, code) && readTrim(number, taken) == Success && taken == code;
+    return tryTrim(subject, number, code) && holds(number, code);
 }
 
 void CaliModule::expectCode(const CaliSubject& subject, uint32_t number)
@@ -210,10 +215,8 @@ std::optional<uint32_t> CaliModule::formerCode(uint32_t number) const
 
 bool CaliModule::takeBack(const Trial& trial)
 {
-    uint32_t taken = 0;
     return trial.former && select(trial.subject) == Success &&
-           writeTrim(trial.number, *trial.former) == Success && readTrim(trial.number, taken) == Success &&
-           taken == trial.former;
+           writeTrim(trial.number, *trial.former) == Success && holds(trial.number, *trial.former);
 }
 
 bool CaliModule::takeBack(uint32_t number)

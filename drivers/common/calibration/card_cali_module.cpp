@@ -50,6 +50,16 @@ ErrorCode CardCaliModule::writeTrim(uint32_t number, uint32_t code)
     return m_port.waitsForWrites ? waitForPort() : Success;
 }
 
+// A card that became busy at that moment has not heard of the code.
+ErrorCode CardCaliModule::adjust(const CaliSubject& subject, CaliCodes& codes)
+{
+    if (subject.value == RestingValue::Code) {
+        codes.value = codes.codes[0];
+    }
+    const ErrorCode result = CaliModule::adjust(subject, codes);
+    return result == Success && !holds(subject.trims[0], codes.codes[0]) ? ErrorFuncBusy : result;
+}
+
 uint32_t CardCaliModule::readWhole(RegisterField field) const
 {
     return field.size == 1   ? m_registers.read<uint8_t>(field.offset)

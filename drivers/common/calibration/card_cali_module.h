@@ -54,6 +54,7 @@ protected:
 
     ErrorCode readTrim(uint32_t number, uint32_t& code) override;
     ErrorCode writeTrim(uint32_t number, uint32_t code) override;
+    ErrorCode adjust(const CaliSubject& subject, CaliCodes& codes) override;
 
     ErrorCode waitForPort() const;
     uint32_t get(RegisterField field) const;

@@ -160,6 +160,13 @@ ErrorCode FirstGenerationCalibration::writeTrim(uint32_t number, uint32_t code)
     return Success;
 }
 
+// A card may report more bits than the code's.
+bool FirstGenerationCalibration::holds(uint32_t number, uint32_t code)
+{
+    uint32_t held = 0;
+    return readTrim(number, held) == Success && ((held ^ code) & kByteCodes.high) == 0;
+}
+
 void FirstGenerationCalibration::writeAtOnce(uint32_t trim, uint32_t word)
 {
     const std::lock_guard hold(m_kernel);
@@ -342,13 +349,6 @@ SearchEnd FirstGenerationCalibration::check(CaliWindow window) const
     return !value                                        ? SearchEnd::BrokenOff
            : *value > window.low && *value < window.high ? SearchEnd::Found
                                                          : SearchEnd::NoCodeIsRight;
-}
-
-// A card may report more bits than the code's.
-bool FirstGenerationCalibration::holds(uint32_t trim, uint32_t code)
-{
-    uint32_t held = 0;
-    return readTrim(trim, held) == Success && (held & kByteCodes.high) == code;
 }
 
 SearchEnd FirstGenerationCalibration::sweep(const CaliSubject& subject, uint32_t trim, uint32_t sweeps,

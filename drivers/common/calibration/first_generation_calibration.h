@@ -117,6 +117,7 @@ protected:
 
     ErrorCode readTrim(uint32_t number, uint32_t& code) override;
     ErrorCode writeTrim(uint32_t number, uint32_t code) override;
+    bool holds(uint32_t number, uint32_t code) override;
     ErrorCode store(CaliStorage command) override;
     ErrorCode codesLoaded() override { return reload(); }
     ErrorCode startAdjustment(const CaliSubject& subject, CaliCodes& codes) override;
@@ -145,7 +146,6 @@ protected:
 private:
     ErrorCode convertFirstInput();
     ErrorCode readKept(uint32_t number, uint32_t& code);
-    bool holds(uint32_t trim, uint32_t code);
     ErrorCode sendCommand(uint32_t command);
     ErrorCode openSession();
     ErrorCode load();
