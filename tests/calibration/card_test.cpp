@@ -487,6 +487,14 @@ TEST(Runs, FailWhenTheProgramsSettingsCannotBePutInForce)
     EXPECT_EQ(open.result(0x11303).state, CaliStateFailed);
     EXPECT_EQ(open.shown(0x1303).state, CaliStateFailed);
     EXPECT_TRUE(open.m_hardware.atRest());
+
+    // The codes themselves are whole.
+    DaqAiModule& inputs = *open.m_device->module<DaqAiModule>();
+    uint32_t count = 1024;
+    void* ring = nullptr;
+    ASSERT_EQ(inputs.BfdAiPrepare(count, ring), Success);
+    ASSERT_EQ(inputs.BfdAiStart(), Success);
+    EXPECT_EQ(open.m_module.solution_AdjCodesSave(1), Success);
 }
 
 } // namespace

@@ -175,6 +175,35 @@ TEST_P(KodaFault, SavesNoCodesOfARunThatWasBrokenOff)
 
 INSTANTIATE_TEST_SUITE_P(, KodaFault, testing::Bool());
 
+TEST(KodaCalibration, LeavesNoCodesOfABrokenRunToTheNextProgram)
+{
+    Koda open(ProductKODA238);
+    open.m_device.reset();
+    open.m_hardware.setErrors({.inputs = {.offset = 0.01}});
+    open.apply(0, 0);
+    uint32_t refusals = 0;
+    MachineFault::sweep(
+        [&](MachineFault& fault) {
+            std::optional<OpenDevice> device(std::in_place, open.m_card);
+            DaqCaliModule& module = *device->module<DaqCaliModule>();
+            HeldWorker worker(open.m_kernel, 0);
+            ASSERT_EQ(module.section_BatchStart(1), Success);
+            worker.waitUntilHeld();
+            fault.arm(true);
+            worker.release();
+            module.section_BatchTerminate(1);
+            fault.disarm();
+            const bool isRefused = module.solution_AdjCodesSave(1) != Success;
+            device.reset();
+            if (isRefused) {
+                refusals++;
+                EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty()) << fault.description();
+            }
+        },
+        30);
+    EXPECT_NE(refusals, 0u);
+}
+
 TEST(KodaCalibration, MakesNoGainCodeWithoutItsSignal)
 {
     for (const uint32_t product : {ProductKODA214, ProductKODA226, ProductKODA238, ProductKODA253}) {

@@ -265,7 +265,7 @@ ErrorCode CaliModule::useStorage(CaliStorage command, bool wanted)
         return Success;
     }
     const bool loads = command == CaliStorage::Load || command == CaliStorage::LoadGold;
-    if (ErrorCode result = loads ? Success : finishOrder()) {
+    if (ErrorCode result = loads ? Success : finishOrder(); result && !m_trials.empty()) {
         return result;
     }
     if (ErrorCode result = store(command)) {
@@ -336,6 +336,9 @@ void CaliModule::stopWork()
     endWork(CaliStateFailed);
     const std::lock_guard hold(m_kernel);
     finishOrder();
+    if (!m_trials.empty()) { // the next program would save them
+        useStorage(CaliStorage::Load);
+    }
 }
 
 // A run finishes on its worker.
