@@ -1,6 +1,7 @@
 // What holds for the calibration of every product.
 #include <gmock/gmock.h>
 
+#include "sim/modules/analog_input.h"
 #include "tests/calibration/open_calibration.h"
 #include "tests/support/fault_sweep.h"
 
@@ -104,6 +105,38 @@ TEST(Calibration, LeavesTheDeviceAsItIsWhenStatesAreLookedAt)
             }
         }
         EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
+    });
+}
+
+TEST(Calibration, GivesNobodyItsSourceForTheSignalWhenStatesAreLookedAt)
+{
+    forEachCalibratedProduct([](uint32_t product) {
+        OpenCalibration open(product);
+        const OpenDevice reader(open.m_card, ModeRead);
+        DaqAiModule* const inputs = reader.module<DaqAiModule>();
+        if (!inputs) {
+            return;
+        }
+        open.m_card.module<sim::AnalogInput>()->connect(0, sim::constant(0.2));
+        double signal = 0;
+        ASSERT_EQ(inputs->ReadSamples(0, 1, nullptr, &signal), Success);
+        open.m_kernel.onPause([&, test = std::this_thread::get_id()](uint32_t) {
+            if (std::this_thread::get_id() != test) {
+                return;
+            }
+            std::jthread([&] {
+                double value = 0;
+                if (inputs->ReadSamples(0, 1, nullptr, &value) == Success) {
+                    EXPECT_NEAR(value, signal, 0.001) << testing::PrintToString(ProductId(product));
+                }
+            });
+        });
+        for (const Ids& ids : {open.manualSubjects(), open.automaticSubjects()}) {
+            for (const uint32_t id : ids) {
+                open.shown(id);
+            }
+        }
+        open.m_kernel.onPause(nullptr);
     });
 }
 

@@ -92,7 +92,8 @@ std::optional<CaliModule::Record> CaliModule::report(ObjectId id)
     return record;
 }
 
-// Reading codes switches sources and ranges, which must disturb nobody.
+// Reading codes switches sources and ranges, which must disturb nobody. Those who have the device open for
+// reading don't wait for its lock, and would take the source for the signal.
 CaliCodes CaliModule::look(const CaliSubject& subject)
 {
     if (work() != CaliWork::None) { // without waiting for a worker's transaction
@@ -103,6 +104,8 @@ CaliCodes CaliModule::look(const CaliSubject& subject)
         finishOrder() != Success) {
         return unread(subject);
     }
+    const CalibrationClaim::Scope claimed = m_kernel.claim().set(CalibrationClaim::Everything);
+    m_kernel.claim().admitThisThread();
     CaliCodes codes = unread(subject);
     codes.count = subject.codeCount();
     codes.codes.fill(kUnreadCode);
@@ -110,6 +113,7 @@ CaliCodes CaliModule::look(const CaliSubject& subject)
     const ErrorCode selected = select(subject);
     const ErrorCode result = selected ? selected : readCodes(subject, codes);
     putInOrder(CaliWork::Look);
+    m_kernel.claim().set(claimed);
     if (result == Success) {
         CaliCodes kept = codes;
         if (subject.value == RestingValue::NoneAtFirst) {

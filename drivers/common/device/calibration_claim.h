@@ -19,10 +19,11 @@ public:
     // It lives as long as who has the device open, also while the process ends.
     static std::shared_ptr<CalibrationClaim> of(int32_t deviceNumber);
 
-    void set(Scope scope) // and admits nobody
+    // Admits nobody. The answer is what it was before.
+    Scope set(Scope scope)
     {
         m_admitted = std::thread::id();
-        m_scope = scope;
+        return m_scope.exchange(scope);
     }
     void admitThisThread() { m_admitted = std::this_thread::get_id(); }
 
