@@ -89,6 +89,21 @@ TEST(AoModule, ADeviceOpenedForReadingDrivesNothingButFollowsTheWriter)
     }
 }
 
+TEST(AoModule, ValuesFollowARangeThatSomebodyElseHasSet)
+{
+    for (const uint32_t product : allProducts()) {
+        OpenOutputs outputs(product, ModeWriteShared);
+        const OpenDevice other(outputs.card, ModeWriteShared);
+        for (const ValueRange range :
+             {V_Neg10To10, readList<ValueRange>(outputs.module, CFG_FeatureVrgTypes)[1]}) {
+            outputs.setRanges(range);
+            double value = 1;
+            EXPECT_EQ(other.module<DaqAoModule>()->WriteSamples(0, 1, nullptr, &value), Success);
+            EXPECT_TRUE(outputs.carries(0, value));
+        }
+    }
+}
+
 TEST(AoModule, FamiliesDifferInWhatBecomesOfAProgramsMaps)
 {
     constexpr uint32_t kWrong = 64; // channel 0 where numbers wrap around

@@ -16,7 +16,7 @@ ErrorCode AoModule::reload()
 void AoModule::restored()
 {
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        if (isStale(channel) || !m_maps[channel]->isGiven()) {
+        if (isStale(channel) || !m_maps[channel] || !m_maps[channel]->isGiven()) {
             rebuildMap(channel);
         }
     }
@@ -54,7 +54,18 @@ ValueRange AoModule::mappedRange(uint32_t channel) const
 // The channel's map is not one of the range in force.
 bool AoModule::isStale(uint32_t channel) const
 {
-    return !m_maps[channel] || m_maps[channel]->gain() != gainOf(channel);
+    const uint32_t gain = gainOf(channel);
+    return m_maps[channel] ? m_maps[channel]->gain() != gain : rangeOf(gain) != nullptr;
+}
+
+void AoModule::followRanges()
+{
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        if (isStale(channel)) {
+            refreshMaps();
+            return;
+        }
+    }
 }
 
 void AoModule::refreshMaps(bool keepGiven)

@@ -29,6 +29,7 @@ ErrorCode AoModule::WriteSamples(uint32_t start, uint32_t count, void* raw, doub
     if (start >= m_spec.channels || count > m_spec.channels) {
         return ErrorParamOutOfRange;
     }
+    followRanges();
     const Scan scan = {start, count};
     uint32_t samples[kMaxOutputs] = {};
     if (raw) {

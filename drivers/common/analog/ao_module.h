@@ -57,6 +57,8 @@ protected:
     // The samples of values that follow each other scan by scan, the first one at `position` of its scan.
     ErrorCode scale(const double* values, uint32_t* samples, uint32_t count, Scan scan,
                     uint32_t position) const;
+    // Others may have changed the ranges: the maps follow now.
+    void followRanges();
     // The outputs no longer carry what was written at once.
     void forgetSamples(Scan scan);
 

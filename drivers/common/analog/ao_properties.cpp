@@ -83,15 +83,9 @@ ErrorCode AoModule::notify(const PropertyAccess& access, ErrorCode result)
     return result;
 }
 
-// Others may have changed them: then the maps follow now.
 ErrorCode AoModule::readRanges(const PropertyAccess& access)
 {
-    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        if (isStale(channel)) {
-            refreshMaps();
-            break;
-        }
-    }
+    followRanges();
     ValueRange ranges[kMaxOutputs];
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
         ranges[channel] = mappedRange(channel);
