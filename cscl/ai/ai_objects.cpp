@@ -24,17 +24,15 @@ ErrorCode AiChannelImpl::setWithPartner(PropertyId id, int32_t value,
     if (tag >= values.size()) {
         return property.missingElement();
     }
-    if (values[tag] == value) {
-        return Success;
-    }
-    values[tag] = value;
     const uint32_t other = (this->*partner)();
-    if (other == kAllChannels) {
-        std::ranges::fill(values, value);
-    } else if (other < values.size()) {
-        values[other] = value;
+    bool isSet = true;
+    for (uint32_t channel = 0; channel < values.size(); channel++) {
+        if (channel == tag || channel == other || other == kAllChannels) {
+            isSet = isSet && values[channel] == value;
+            values[channel] = value;
+        }
     }
-    return property.write(module());
+    return isSet ? Success : property.write(module());
 }
 
 // Both channels of a differential pair have the same logical number.

@@ -63,6 +63,9 @@ TEST_F(AnalogInputChannel, ShareAValueRange)
         EXPECT_EQ(TAiChannel_setValueRange(channel(expected.channel), V_0To5), Success);
         EXPECT_EQ(setting(CFG_VrgTypeOfChannels), expected.ranges);
     }
+    m_inputs.set(CFG_VrgTypeOfChannels, V_0To10, V_0To5, V_0To5, V_0To5);
+    EXPECT_EQ(TAiChannel_setValueRange(channel(3), V_0To5), Success); // which this one has already
+    EXPECT_EQ(setting(CFG_VrgTypeOfChannels), std::end(cases)[-1].ranges);
     const size_t writes = m_inputs.writes().size();
     EXPECT_EQ(TAiChannel_setValueRange(channel(0), V_0To5), Success);
     m_inputs.refuseRead(CFG_VrgTypeOfChannels, ErrorDeviceIoTimeOut);
