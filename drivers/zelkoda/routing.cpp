@@ -63,13 +63,13 @@ ErrorCode Routing::accessDeviceProperty(const PropertyAccess& access)
 {
     if (access.id == CFG_DeviceRtProgrammableSignalDirections) {
         if (access.reads()) {
-            return access.answer(m_directions);
+            return access.answer(m_directions.value_or(Directions()));
         }
-        if (ErrorCode result = access.take(m_directions)) {
+        Directions directions;
+        if (ErrorCode result = access.take(directions)) {
             return result;
         }
-        m_directionsSet = true;
-        return setDirections(m_directions);
+        return setDirections(directions);
     }
     const uint32_t endpoint = uint32_t(access.id) - CFG_DeviceRtEndpoint0Source;
     if (endpoint >= kEndpoints) {
@@ -88,10 +88,13 @@ ErrorCode Routing::setSource(uint32_t endpoint, SignalDrop source)
     if (ErrorCode result = checkSource(endpoint, source)) {
         return result;
     }
-    m_sources[endpoint] = source;
     const uint32_t line = lineOf(endpoint, source);
+    if (ErrorCode result = connect(endpoint, line)) {
+        return result;
+    }
+    m_sources[endpoint] = source;
     m_lines[endpoint] = line;
-    return connect(endpoint, line);
+    return Success;
 }
 
 // The configuration database lists the sources of each endpoint.
@@ -126,9 +129,13 @@ ErrorCode Routing::connect(uint32_t endpoint, uint32_t line) const
     return connected ? Success : ErrorDeviceIoTimeOut;
 }
 
-ErrorCode Routing::setDirections(const Directions& directions) const
+ErrorCode Routing::setDirections(const Directions& directions)
 {
-    return m_kernel.request(IOCTL_DEV_SET_PFP_DIR, &directions) ? Success : ErrorDeviceIoTimeOut;
+    if (!m_kernel.request(IOCTL_DEV_SET_PFP_DIR, &directions)) {
+        return ErrorDeviceIoTimeOut;
+    }
+    m_directions = directions;
+    return Success;
 }
 
 void Routing::restore()
@@ -138,7 +145,7 @@ void Routing::restore()
             connect(endpoint, *m_lines[endpoint]);
         }
     }
-    if (m_directionsSet) {
-        setDirections(m_directions);
+    if (m_directions) {
+        setDirections(*m_directions);
     }
 }

@@ -32,15 +32,14 @@ private:
     ErrorCode checkSource(uint32_t endpoint, SignalDrop source) const;
     uint32_t lineOf(uint32_t endpoint, SignalDrop source) const;
     ErrorCode connect(uint32_t endpoint, uint32_t line) const;
-    ErrorCode setDirections(const Directions& directions) const;
+    ErrorCode setDirections(const Directions& directions);
 
     const RoutingSpec& m_spec;
     SignalDrop m_sources[kEndpoints];
-    Directions m_directions = {};
 
     // What programs have set, to be set again when the module was unplugged.
     std::optional<uint32_t> m_lines[kEndpoints];
-    bool m_directionsSet = false;
+    std::optional<Directions> m_directions;
 };
 
 #endif

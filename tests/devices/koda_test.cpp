@@ -98,8 +98,21 @@ TEST(Routing, RefusesUnknownSources)
     EXPECT_EQ(writeProperty(*device.get(), sourceOf(6), uint8_t(SignalModuleTimeBase)), ErrorBufferTooSmall);
     EXPECT_EQ(writeProperty(*device.get(), sourceOf(7), SignalModuleTimeBase), ErrorPropNotSpted);
     EXPECT_TRUE(card.requests(IOCTL_DEV_SET_REP_CFG).empty());
+}
+
+// Or a clock would be divided from a time base that the module does not have.
+TEST(Routing, StaysWhenTheModuleRefuses)
+{
+    sim::Kernel kernel;
+    sim::Card& card = kernel.plugIn(ProductKODA161);
+    const OpenDevice device(card);
     card.refuse(IOCTL_DEV_SET_REP_CFG);
+    card.refuse(IOCTL_DEV_SET_PFP_DIR);
     EXPECT_EQ(writeProperty(*device.get(), sourceOf(6), SignalChassisTimeBase), ErrorDeviceIoTimeOut);
+    EXPECT_EQ(readProperty<SignalDrop>(*device.get(), sourceOf(6)), SignalModuleTimeBase);
+    EXPECT_EQ(writeProperty(*device.get(), CFG_DeviceRtProgrammableSignalDirections, uint64_t(1)),
+              ErrorDeviceIoTimeOut);
+    EXPECT_EQ(readProperty<uint64_t>(*device.get(), CFG_DeviceRtProgrammableSignalDirections), 0u);
 }
 
 struct Directions {
