@@ -40,7 +40,5 @@ void Rv862Counters::restore()
     const CounterFilterSpec& filter = m_spec.filter;
     sendSetting(CFG_NoiseFilterOverallBlockTime, m_count, {m_kernel.read<uint32_t>(filter.time)});
     sendSetting(CFG_NoiseFilterEnabledChannels, m_count, {m_kernel.read<uint16_t>(filter.enabled)});
-    for (const CounterSetting& setting : m_spec.settings) {
-        sendSetting(setting.id, m_count, {wordOf(0, setting.offset), wordOf(1, setting.offset)});
-    }
+    BufferedCounters::restore();
 }

@@ -200,6 +200,25 @@ TEST(CounterSettings, AnswerShortBuffersAndRefusals)
     EXPECT_EQ(open.card.requests(IOCTL_DEV_TRIGGER_EVENT).size(), 1u);
 }
 
+TEST(CounterSettings, OutlastUnplugging)
+{
+    const std::tuple<ProductId, PropertyId, Reals> cases[] = {
+        {ProductRV302, kTimer, {0, 50}},
+        {ProductRV325, CFG_FmCollectionPeriodOfCounters, {40, 50}},
+        {ProductRV339BE, kTimer, {40, 50}},
+    };
+    for (const auto& [product, id, values] : cases) {
+        OpenCounters open(product);
+        SCOPED_TRACE(open.card.product.name);
+        ASSERT_EQ(open.write(id, values), Success);
+        open.card.unplug();
+        open.device->OnDeviceStateChanged(kDeviceRemoved);
+        open.card.replug();
+        ASSERT_EQ(open.device->OnDeviceStateChanged(kDevicePresent), Success);
+        EXPECT_EQ(readList<double>(open.module, id), values);
+    }
+}
+
 TEST(CounterSettings, OfTheRv862OutlastUnplugging)
 {
     OpenCounters open(ProductRV862);

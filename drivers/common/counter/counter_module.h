@@ -33,6 +33,7 @@ public:
     ErrorCode EcRead(uint32_t first, uint32_t count, uint32_t* values) override;
 
     ErrorCode reset() override;
+    void restore() override;
 
 protected:
     // The values of a request that changes a setting: two for each counter at most.

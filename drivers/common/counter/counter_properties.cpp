@@ -118,6 +118,18 @@ bool CounterModule::sendSetting(PropertyId id, uint32_t count, const Words& valu
     return m_kernel.request(IOCTL_CT_SET_CFG, &request);
 }
 
+// All settings of a USB module are a word for each counter.
+void CounterModule::restore()
+{
+    for (const CounterSetting& setting : m_spec.settings) {
+        Words values = {};
+        for (uint32_t counter = 0; counter < m_count; counter++) {
+            values[counter] = wordOf(counter, setting.offset);
+        }
+        sendSetting(setting.id, m_count, values);
+    }
+}
+
 ErrorCode CounterModule::applySetting(const PropertyAccess& access, uint32_t count, const Words& values,
                                       ErrorCode verdict)
 {
