@@ -165,8 +165,7 @@ ErrorCode Koda214Inputs::EventGetHandle(EventId id, HANDLE& handle)
     if (id != EvtBufferedAiBurnOut) {
         return KodaInputs::EventGetHandle(id, handle);
     }
-    handle = m_kernel.eventHandle(id);
-    return handle ? Success : ErrorMemoryNotEnough;
+    return m_kernel.eventHandle(id, handle);
 }
 
 // Tells the first channel whose sensor is broken, too.

@@ -35,8 +35,7 @@ ErrorCode Kx615Counters::EventGetHandle(EventId id, HANDLE& handle)
     if (!hasHandle(id)) {
         return ErrorEventNotSpted;
     }
-    handle = m_kernel.eventHandle(EventId(uint32_t(id) | uint32_t(DaqCounter) << 24));
-    return handle ? Success : ErrorMemoryNotEnough;
+    return m_kernel.eventHandle(EventId(uint32_t(id) | uint32_t(DaqCounter) << 24), handle);
 }
 
 ErrorCode Kx615Counters::reset()

@@ -300,8 +300,7 @@ ErrorCode BufferedInput::eventHandle(EventId id, HANDLE& handle)
     if (eventOf(id) >= EventCount) {
         return ErrorEventNotSpted;
     }
-    handle = m_kernel.eventHandle(id);
-    return handle ? Success : ErrorMemoryNotEnough;
+    return m_kernel.eventHandle(id, handle);
 }
 
 // Lost samples are given up first, so that the statuses, `getData` and the overrun event tell the same. Those

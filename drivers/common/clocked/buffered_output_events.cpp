@@ -58,8 +58,7 @@ ErrorCode BufferedOutput::eventHandle(EventId id, HANDLE& handle)
     if (eventOf(id, m_kind) > OutputEvent::Stopped) {
         return ErrorEventNotSpted;
     }
-    handle = m_kernel.eventHandle(id);
-    return handle ? Success : ErrorMemoryNotEnough;
+    return m_kernel.eventHandle(id, handle);
 }
 
 ErrorCode BufferedOutput::eventStatus(EventId id, EventStatus& status) const

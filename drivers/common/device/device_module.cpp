@@ -145,8 +145,7 @@ ErrorCode DeviceModule::EventGetHandle(EventId id, HANDLE& handle)
     if (!offered) {
         return ErrorEventNotSpted;
     }
-    handle = m_kernel.eventHandle(id);
-    return handle ? Success : ErrorMemoryNotEnough;
+    return m_kernel.eventHandle(id, handle);
 }
 
 ErrorCode DeviceModule::EventGetStatus(EventId id, EventStatus&)

@@ -6,8 +6,7 @@ ErrorCode EventSet::handle(EventId id, HANDLE& handle)
     if (!wordOf(id)) {
         return ErrorEventNotSpted;
     }
-    handle = m_kernel.eventHandle(id);
-    return handle ? Success : ErrorMemoryNotEnough;
+    return m_kernel.eventHandle(id, handle);
 }
 
 ErrorCode EventSet::status(EventId id, EventStatus& status) const

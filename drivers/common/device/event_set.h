@@ -48,7 +48,7 @@ private:
     uint32_t wordOf(EventId id) const; // its offset in the block, 0 when the event is not in the set
 
     DaqKernStub& m_kernel;
-    const EventSpec& m_spec;
+    const EventSpec m_spec;
 };
 
 #endif

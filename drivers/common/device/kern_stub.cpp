@@ -105,19 +105,20 @@ bool DaqKernStub::requestValue(uint32_t number, uintptr_t value) const
     return zelPlatform.ioctl(m_descriptor, number, value) == 0;
 }
 
-HANDLE DaqKernStub::eventHandle(EventId id)
+ErrorCode DaqKernStub::eventHandle(EventId id, HANDLE& handle)
 {
     const std::lock_guard hold(m_lock);
-    HANDLE& handle = m_events[id];
-    if (!handle) {
-        handle = isNamed(id) ? DeviceCreatePnpEvent(id, productId(), m_number)
-                             : CreateEvent(nullptr, 0, 0, nullptr);
-        bindEvent(id, handle);
-        if (id == EvtDeviceRemoved && handle && isGone()) {
-            SetEvent(handle); // nobody waited for it when it happened
+    HANDLE& kept = m_events[id];
+    if (!kept) {
+        kept = isNamed(id) ? DeviceCreatePnpEvent(id, productId(), m_number)
+                           : CreateEvent(nullptr, 0, 0, nullptr);
+        bindEvent(id, kept);
+        if (id == EvtDeviceRemoved && kept && isGone()) {
+            SetEvent(kept); // nobody waited for it when it happened
         }
     }
-    return handle;
+    handle = kept;
+    return handle ? Success : ErrorMemoryNotEnough;
 }
 
 bool DaqKernStub::isGone() const

@@ -67,8 +67,8 @@ public:
     bool request(uint32_t number, const void* block) const;
     bool requestValue(uint32_t number, uintptr_t value) const;
 
-    // The event object of one of the device's events, made when first asked for; null when that fails.
-    HANDLE eventHandle(EventId id);
+    // The event object of one of the device's events, made when first asked for.
+    ErrorCode eventHandle(EventId id, HANDLE& handle);
     // Signals the event to everyone who waits for it on this device.
     ErrorCode triggerEvent(EventId id = EvtPropertyChanged);
 

@@ -21,10 +21,8 @@ uint8_t replaceLines(uint8_t port, uint8_t lines, uint8_t levels)
 DioModule::DioModule(DeviceModule& device, const DioSpec& spec)
     : ModulePart(device)
     , m_spec(spec)
-    , m_ownEventSpec{spec.events.words, spec.events.own}
-    , m_otherEventSpec{spec.events.words, spec.events.others}
-    , m_ownEvents(m_kernel, m_ownEventSpec)
-    , m_otherEvents(m_kernel, m_otherEventSpec)
+    , m_ownEvents(m_kernel, {spec.events.words, spec.events.own})
+    , m_otherEvents(m_kernel, {spec.events.words, spec.events.others})
 {
 }
 
@@ -258,8 +256,7 @@ ErrorCode DioModule::EventGetHandle(EventId id, HANDLE& handle)
     if (!offersHandle(id)) {
         return ErrorEventNotSpted;
     }
-    handle = m_kernel.eventHandle(id);
-    return handle ? Success : ErrorMemoryNotEnough;
+    return m_kernel.eventHandle(id, handle);
 }
 
 ErrorCode DioModule::EventGetStatus(EventId id, EventStatus& status)

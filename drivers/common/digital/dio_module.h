@@ -114,8 +114,6 @@ private:
     ErrorCode accessGates(const PropertyAccess& access);
     ErrorCode accessInitialStates(const PropertyAccess& access);
 
-    const EventSpec m_ownEventSpec;
-    const EventSpec m_otherEventSpec;
     EventSet m_ownEvents;
     EventSet m_otherEvents;
     std::map<EventId, PortRange> m_armed; // snapshots, to be armed again when a USB module was unplugged
