@@ -137,6 +137,7 @@ constexpr AnalogInputModel kInputs214 = {
     .channels = 4,
     .ranges = kRanges214,
     .settings = {0x34, 0x38, 0x3C, 0, 0, 0x40},
+    .firstConnection = ConnectionDifferential,
     .channelCount = 0x30,
     .sampleBits = 24,
     .sampleShift = 8,
@@ -149,6 +150,7 @@ constexpr AnalogInputModel kInputs226 = {
     .channels = 8,
     .ranges = kRanges226,
     .settings = {0x34, 0x3C},
+    .firstConnection = ConnectionDifferential,
     .channelCount = 0x30,
     .sampleBits = 24,
     .sampleShift = 8,
@@ -161,6 +163,7 @@ constexpr AnalogInputModel kInputs238 = {
     .channels = 8,
     .ranges = kRanges238,
     .settings = {0x34, 0x3C},
+    .firstConnection = ConnectionDifferential,
     .channelCount = 0x30,
     .sampleBits = 16,
     .sampleShift = 16,
@@ -173,6 +176,7 @@ constexpr AnalogInputModel kInputs253 = {
     .channels = 8,
     .ranges = kRanges253,
     .settings = {0x34, 0x3C, 0, 0, 0x44},
+    .firstConnection = ConnectionDifferential,
     .channelCount = 0x30,
     .sampleBits = 16,
     .codeAlone = true,
@@ -441,7 +445,6 @@ extern const Family koda214 = {
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
         },
-    .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), ConnectionDifferential, 4); },
     .controlTransfer = reportSensors,
 };
 
@@ -468,7 +471,6 @@ extern const Family koda226 = {
         },
     .powerUp =
         [](Card& card) {
-            memset(card.block.at(0x34, 8), ConnectionDifferential, 8);
             for (uint32_t channel = 0; channel < 8; channel++) {
                 card.block.set<uint32_t>(0x44 + channel * 4, Pt100_385_24Wire); // what the gain code 6 means
             }
@@ -496,7 +498,6 @@ extern const Family koda238 = {
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
         },
-    .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), ConnectionDifferential, 8); },
 };
 
 extern const Family koda249 = {
@@ -540,7 +541,6 @@ extern const Family koda253 = {
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
         },
-    .powerUp = [](Card& card) { memset(card.block.at(0x34, 8), ConnectionDifferential, 8); },
 };
 
 extern const Family koda268 = {

@@ -21,7 +21,6 @@ double scanRate(const Memory& parameters, const Card&)
 void powerUp(Card& card)
 {
     constexpr uint32_t kSensorFaults = 0x190;
-    memset(card.block.at(88, 8), ConnectionDifferential, 8);
     card.registers.onRead(kSensorFaults, [&card] {
         return card.module<AnalogInput>()->shortedSensors | card.module<AnalogInput>()->openSensors << 8;
     });
@@ -31,6 +30,7 @@ constexpr AnalogInputModel kInputs = {
     .channels = 8,
     .ranges = kBipolarRanges,
     .settings = {88, 96, 104, 0, 0, 112},
+    .firstConnection = ConnectionDifferential,
     .channelCount = 184,
     .sampleBits = 24,
     .sampleShift = 8,

@@ -25,6 +25,7 @@ constexpr AnalogInputModel kInputs = {
     .channels = 4,
     .ranges = kBipolarRanges,
     .settings = {0x34, 0x38, 0x3C, 0, 0, 0x40},
+    .firstConnection = ConnectionDifferential,
     .channelCount = 0x44,
     .sampleBits = 24,
     .clocked =
@@ -169,7 +170,6 @@ extern const Family rv862 = {
             module<Rv862Calibration>,
             module<PacedFlash, kFlash>,
         },
-    .powerUp = [](Card& card) { memset(card.block.at(0x34, 4), ConnectionDifferential, 4); },
 };
 
 } // namespace sim

@@ -14,6 +14,7 @@ constexpr AnalogInputModel kInputs = {
     .channels = 8,
     .ranges = kRanges,
     .settings = {52, 60},
+    .firstConnection = ConnectionDifferential,
     .channelCount = 68,
     .sampleBits = 16,
     .clocked =
@@ -67,7 +68,6 @@ extern const Family rv874 = {
             module<Rv874Calibration>,
             module<PacedFlash, kFlash>,
         },
-    .powerUp = [](Card& card) { memset(card.block.at(52, 8), ConnectionDifferential, 8); },
 };
 
 } // namespace sim
