@@ -39,7 +39,7 @@ public:
 bool comesTrue(const std::function<bool()>& condition)
 {
     using Clock = std::chrono::steady_clock;
-    for (const auto end = Clock::now() + std::chrono::seconds(10); Clock::now() < end;) {
+    for (const auto end = Clock::now() + kTooLong; Clock::now() < end;) {
         if (condition()) {
             return true;
         }

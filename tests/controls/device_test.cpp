@@ -1,40 +1,20 @@
 // Devices as a whole, through the C functions, on simulated cards and USB modules with their real drivers.
-#include <condition_variable>
-#include <mutex>
-
 #include "sim/kernel.h"
+#include "tests/support/log.h"
 #include "tests/support/mock_modules.h"
 #include "tests/support/select_fake.h"
 
 namespace {
 
-using namespace std::chrono_literals;
 using testing::NiceMock;
 
-// What a device's handlers heard last.
-class Heard {
-public:
-    static void handler(void* sender, void* args, void* user)
-    {
-        auto& self = *static_cast<Heard*>(user);
-        const std::lock_guard lock(self.m_mutex);
-        self.m_sender = sender;
-        self.m_event = static_cast<DeviceEventArgs*>(args)->Id;
-        self.m_change.notify_all();
-    }
+// What a device's handlers heard, and from whom.
+using Heard = std::pair<void*, EventId>;
 
-    bool waitFor(EventId event, void* sender)
-    {
-        std::unique_lock lock(m_mutex);
-        return m_change.wait_for(lock, 10s, [&] { return m_event == event && m_sender == sender; });
-    }
-
-private:
-    std::mutex m_mutex;
-    std::condition_variable m_change;
-    void* m_sender = nullptr;
-    EventId m_event = EventId(-1);
-};
+void hear(void* sender, void* arguments, void* log)
+{
+    static_cast<Log<Heard>*>(log)->add({sender, static_cast<DeviceEventArgs*>(arguments)->Id});
+}
 
 constexpr DeviceInformation select(const sim::Card& card, AccessMode mode = ModeWrite)
 {
@@ -53,17 +33,17 @@ TEST_F(DeviceControl, HearsThatItsModuleIsUnpluggedAndBack)
 {
     sim::Card& card = m_kernel.plugIn(ProductRV862);
     const DeviceInformation device = select(card);
-    Heard heard;
+    Log<Heard> heard;
     double volts = 0;
-    TDaqCtrlBase_addEventHandler(m_inputs, EvtDeviceRemoved, Heard::handler, &heard);
+    TDaqCtrlBase_addEventHandler(m_inputs, EvtDeviceRemoved, hear, &heard);
     ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(m_inputs, &device), Success);
-    TDaqCtrlBase_addEventHandler(m_inputs, EvtDeviceReconnected, Heard::handler, &heard);
+    TDaqCtrlBase_addEventHandler(m_inputs, EvtDeviceReconnected, hear, &heard);
     for (int i = 0; i < 2; i++) {
         card.unplug();
-        ASSERT_TRUE(heard.waitFor(EvtDeviceRemoved, m_inputs));
+        ASSERT_EQ(heard.next(), Heard(m_inputs, EvtDeviceRemoved));
         EXPECT_TRUE(ZelFailed(TInstantAiCtrl_ReadAny(m_inputs, 0, 1, nullptr, &volts)));
         card.replug();
-        ASSERT_TRUE(heard.waitFor(EvtDeviceReconnected, m_inputs));
+        ASSERT_EQ(heard.next(), Heard(m_inputs, EvtDeviceReconnected));
         EXPECT_EQ(TInstantAiCtrl_ReadAny(m_inputs, 0, 1, nullptr, &volts), Success);
     }
 }
@@ -73,16 +53,16 @@ TEST_F(DeviceControl, MayEndWhenItsModuleIsUnplugged)
     sim::Card& card = m_kernel.plugIn(ProductRV862);
     const DeviceInformation device = select(card);
     ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(m_inputs, &device), Success);
-    Heard heard;
+    Log<Heard> heard;
     const auto dispose = [](void* sender, void*, void*) {
         TDaqCtrlBase_Dispose(static_cast<DaqCtrlBaseImpl*>(sender));
     };
     TDaqCtrlBase_addEventHandler(m_inputs, EvtDeviceRemoved, dispose, nullptr);
-    TDaqCtrlBase_addEventHandler(m_inputs, EvtDeviceRemoved, Heard::handler, &heard);
+    TDaqCtrlBase_addEventHandler(m_inputs, EvtDeviceRemoved, hear, &heard);
     DeviceCtrlImpl* const other = TDeviceCtrl_Create(card.number, nullptr, ModeRead);
-    TDeviceCtrl_addEventHandler(other, EvtDeviceRemoved, Heard::handler, &heard);
+    TDeviceCtrl_addEventHandler(other, EvtDeviceRemoved, hear, &heard);
     card.unplug();
-    EXPECT_TRUE(heard.waitFor(EvtDeviceRemoved, other));
+    EXPECT_EQ(heard.next(), Heard(other, EvtDeviceRemoved));
     TDeviceCtrl_Dispose(other);
     m_inputs = nullptr;
 }

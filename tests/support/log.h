@@ -8,6 +8,9 @@
 #include <utility>
 #include <vector>
 
+// After this, a test gives up on other threads and fails. Much less happens on a busy machine.
+constexpr auto kTooLong = std::chrono::seconds(30);
+
 template <class Entry>
 class Log {
 public:
@@ -21,7 +24,6 @@ public:
     // Everything since the last call, as soon as it is `count` entries.
     std::vector<Entry> take(size_t count)
     {
-        constexpr auto kTooLong = std::chrono::seconds(10);
         std::unique_lock lock(m_mutex);
         m_added.wait_for(lock, kTooLong, [&] { return m_entries.size() >= count; });
         return std::exchange(m_entries, {});
