@@ -107,7 +107,7 @@ RingProgress::Read WholeScanRing::read(uint32_t wanted) const
     Read read = RecordRing::read(wanted);
     const Record now = current();
     if (read.count == now.unread && !now.closed && m_kernel.read<uint32_t>(m_spec.state.state) == Running) {
-        read.count -= read.count % channelCount();
+        read.count = uint32_t(upToWholeUnit(now.read, now.unread, channelCount()));
     }
     return read;
 }

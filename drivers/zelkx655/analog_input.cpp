@@ -17,7 +17,7 @@ RingProgress::Unread UnitRing::unread() const
     const bool anyCount = m_kernel.read<uint32_t>(kAnyCount) != 0;
     const uint32_t unit = anyCount ? 1 : m_kernel.read<uint32_t>(kUnit);
     const auto [count, offset] = PointerRing::unread();
-    return {unit == 0 ? 0 : std::min(count / unit * unit, length()), offset};
+    return {unit == 0 ? 0 : uint32_t(upToWholeUnit(passed(), count, unit)), offset};
 }
 
 // The bounds of the hysteresis only warn: it goes to the card as it was written.

@@ -213,7 +213,7 @@ TEST_P(AnalogInputs, AcquireEverySampleOnce)
         for (uint32_t scans = 700; m_taken < 3 * m_ringLength && !HasFailure(); scans += 700) {
             simulated().clocked.acquire(700);
             takeAll();
-            ASSERT_GT(m_taken, 2 * scans - 200); // a section that was read in part can be kept back
+            ASSERT_EQ(m_taken, 2 * scans);
         }
         EXPECT_EQ(m_inputs.BfdAiStop(), Success);
     }
@@ -304,7 +304,6 @@ TEST_P(AnalogInputs, GoOnAfterAnOverrun)
         bool heard;
         uint32_t sectionCount = 0;
     } cases[] = {{1600, true}, {1600, false}, {2300, false}, {3500, true}, {3900, false}, {2500, false, 3}};
-    const uint32_t atATime = simulated().model().clocked.unit != 0 ? 600 : 999; // whole sections, or any
     mixRanges();
     connectWaves();
     for (const auto& row : cases) {
@@ -325,13 +324,36 @@ TEST_P(AnalogInputs, GoOnAfterAnOverrun)
         if (losesSamples()) {
             m_taken = 2 * (row.scans - 1000);
         }
-        takeAll(atATime);
+        takeAll(999);
         EXPECT_EQ(m_taken, 2 * row.scans);
         EXPECT_EQ(unread(), 0u);
         simulated().clocked.acquire(1000);
-        takeAll(atATime);
+        takeAll(999);
         EXPECT_EQ(m_taken, 2 * (row.scans + 1000));
         m_inputs.BfdAiStop();
+    }
+}
+
+// A ring of two sections then has less than a section to read.
+TEST_P(AnalogInputs, GoOnAfterAnOverrunWithinAScan)
+{
+    if (!losesSamples()) {
+        return;
+    }
+    mixRanges();
+    connectWaves();
+    simulated().clocked.tellsWholeSections = true;
+    setScan(100, 0);
+    start(400);
+    simulated().clocked.acquire(100);
+    uint32_t count = 1;
+    takeSamples(count);
+    simulated().clocked.acquire(300);
+    m_taken = 601;
+    for (const uint32_t scans : {400, 500}) {
+        takeAll();
+        EXPECT_EQ(m_taken, 2 * scans);
+        simulated().clocked.acquire(100);
     }
 }
 

@@ -42,7 +42,7 @@ RingProgress::Unread RecordRing::unreadAtStop() const
 RingProgress::Unread RecordRing::unreadUpTo(uint32_t limit) const
 {
     const uint32_t first = index(m_ring.current);
-    const Record now = record(first);
+    const Record now = current();
     if (m_ring.position != 0 && now.unread < limit) {
         return {unreadUpToPosition(now.offset), now.offset};
     }
@@ -85,7 +85,7 @@ uint64_t RecordRing::ready(const Record& record) const
         return record.unread;
     }
     const uint32_t unit = m_kernel.read<uint32_t>(m_ring.unit);
-    return isHeld(record) || unit == 0 ? 0 : record.unread / unit * unit;
+    return isHeld(record) || unit == 0 ? 0 : upToWholeUnit(record.read, record.unread, unit);
 }
 
 bool RecordRing::isHeld(const Record& record) const

@@ -34,7 +34,7 @@ struct RecordRingLayout {
     uint32_t last = 0;          // and of the one that grows: a status counts the samples up to there
     uint32_t recordCount;       // that are complete
     uint32_t hold = 0;          // while this is not 0, a growing record gives no samples
-    uint32_t unit = 0;          // a growing record gives samples in multiples of this
+    uint32_t unit = 0;          // a growing record gives samples up to a multiple of this
     uint32_t position = 0;      // where the kernel driver writes next: a status counts up to there
     uint32_t stopCount = 0;     // unless it holds 0: the most samples that are left at the end
 };

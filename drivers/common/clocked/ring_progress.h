@@ -63,6 +63,13 @@ protected:
     {
     }
 
+    // Of the unread samples, those up to the end of a unit. Units count from the first of the samples that
+    // came before: what is ready must stay so while the client reads it in pieces.
+    static uint64_t upToWholeUnit(uint64_t before, uint64_t unread, uint32_t unit)
+    {
+        return unread - std::min(unread, (before + unread) % unit);
+    }
+
     // All that the client has not read, also what was written over since.
     virtual uint64_t allUnread() const = 0;
     // The oldest of them, in whole scans: the kernel driver has written over them, or may be about to.
