@@ -39,7 +39,11 @@ ErrorCode OutputCore::Stop(int32_t action)
     if (!m_blocks && !isPrepared()) {
         return Success;
     }
-    return visit.callUnlocked([&] { return stopModule(uint32_t(action)); });
+    const ErrorCode result = visit.callUnlocked([&] { return stopModule(uint32_t(action)); });
+    if (result == ErrorFuncNotInited) {
+        Release(); // a fused device has lost the buffer by itself
+    }
+    return result;
 }
 
 ErrorCode OutputCore::write(Lane& lane, uint32_t count, void* raw, double* scaled)

@@ -479,4 +479,19 @@ TEST(FusedDevice, StopsForAnUnpluggedChildWhoeverListens)
     }
 }
 
+// An input's start prepares the output that waits for it anew, with the rate of both.
+TEST(FusedFunctions, AreIdleAfterAStopWhenAnothersStartHasLostTheirRings)
+{
+    SlowRack rack({ProductKODA238, ProductKODA249, ProductKODA249});
+    DaqCtrlBaseImpl* const output = rack.playback({1, 2, 3, 4}, 2);
+    DaqCtrlBaseImpl* const input = rack.acquisition(0, 2, 10);
+    ASSERT_EQ(TWaveformAiCtrl_Prepare(input), Success);
+    ASSERT_EQ(TBufferedAoCtrl_Start(output), Success);
+    TConversion_setClockRate(TWaveformAiCtrl_getConversion(input), 500);
+    rack.slot(3).refuse(IOCTL_FAO_SET_PARAM);
+    EXPECT_TRUE(ZelFailed(TWaveformAiCtrl_Start(input)));
+    EXPECT_EQ(TBufferedAoCtrl_Stop(output, StopAtOnce), ErrorFuncNotInited);
+    EXPECT_EQ(TDaqCtrlBase_getState(output), Idle);
+}
+
 } // namespace
