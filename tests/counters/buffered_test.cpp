@@ -162,6 +162,18 @@ TEST_P(BufferedCounting, GoesOnWhenItCannotBeStopped)
     }
 }
 
+// As another process or a fused device does.
+TEST_P(BufferedCounting, GoesOnWhenAnotherObjectOfTheDeviceCloses)
+{
+    RingBench bench(GetParam());
+    bench.counters.connect(0, {1000});
+    const Control control = bench.select(CtrlBfdEventCounter, 100, 0);
+    control.enable(0);
+    OpenDevice(bench.card, ModeWrite);
+    bench.pass(0.002);
+    EXPECT_THAT(takeSamples<uint32_t>(control, 0), ElementsAre(1, 2));
+}
+
 TEST_P(BufferedCounting, EndsAWaitForTheRunThatDoesNotCome)
 {
     RingBench bench(GetParam());
