@@ -378,6 +378,7 @@ TEST_P(AnalogInputs, GiveNothingThatTheCardMayBeWritingOver)
         {1100, 1100, 0, 11},          // a finite run
         {1100, 1100, 0, 11, 1, true}, //
         {1200, 1200, 0, 6, 2, true},  //
+        {400, 440, 100, 4, 3},        // a ring of one record out of three
     };
     if (!losesSamples()) {
         return;
@@ -423,7 +424,7 @@ TEST_P(AnalogInputs, TellWhereARecordEnds)
     const auto taken = list<uint32_t>(CFG_RecordCycles);
     const uint32_t cycles = taken.empty() ? 1 : taken[0];
     const bool hasRecords = m_card.module<sim::AnalogInput>()->model().clocked.record.table != 0;
-    start();
+    start(1200);
     for (uint32_t record = 1; record <= cycles; record++) {
         m_card.module<sim::AnalogInput>()->clocked.acquire(300);
         uint32_t count = 1000;

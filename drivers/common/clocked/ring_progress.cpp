@@ -30,14 +30,23 @@ void RingProgress::restart(RunMode mode)
     m_passed = 0;
     m_section = std::max<uint64_t>(1, uint64_t(channelCount()) * setting(at.sectionLength));
     const uint64_t record = boundedProduct(m_section, setting(at.sectionCount));
-    const uint64_t whole = record != 0 && record <= ringLength ? record : m_section;
+    const bool isWhole = record != 0 && record <= ringLength && pausesBetweenRecords();
+    const uint64_t whole = isWhole ? record : m_section;
     m_spare = ringLength - std::min(ringLength, whole);
     const uint32_t cycles = m_spec.oneCycle ? 1 : setting(at.cycles);
     m_samplesOfRun = mode == RunMode::Finite && cycles != 0 ? boundedProduct(record, cycles) : UINT64_MAX;
 }
 
+// Until the next trigger nothing is written over.
+bool RingProgress::pausesBetweenRecords() const
+{
+    return std::ranges::any_of(m_spec.settings.triggers, [this](uint32_t trigger) {
+        return trigger != 0 && setting(trigger + TriggerSourceAt) != SignalNone;
+    });
+}
+
 // It tells of them when a section is complete, at the latest. However short the ring is, a program can read
-// whole sections, or records, as they come.
+// whole sections as they come, or the records of a trigger.
 uint64_t RingProgress::untold(uint64_t unread) const
 {
     const uint32_t state = m_kernel.read<uint32_t>(m_spec.state.state);

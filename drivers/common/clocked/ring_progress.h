@@ -91,6 +91,7 @@ protected:
 
 private:
     uint32_t overrunPending() const { return m_spec.state.events + sizeof(uint32_t); }
+    bool pausesBetweenRecords() const;
     // Samples that the kernel driver may have written beyond those that it tells of.
     uint64_t untold(uint64_t unread) const;
 
