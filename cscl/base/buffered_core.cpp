@@ -144,12 +144,10 @@ ErrorCode BufferedCore::prepareAndStart()
 ErrorCode BufferedCore::startRun()
 {
     const Lock lock(m_mutex);
-    const uint32_t removals = m_control.removals();
     if (ErrorCode result = withBuffer([this] { return startModule(); })) {
         return result;
     }
     beginRun();
-    m_removalsBefore = removals;
     m_controlState = Running;
     return Success;
 }
@@ -229,7 +227,6 @@ void BufferedCore::tellOutcome(ErrorCode outcome)
 
 void BufferedCore::select(DaqModule& module)
 {
-    m_removalsBefore = m_control.removals();
     m_moduleBuffer = &XDevHandles::BufferOf(module, m_buffered.buffer);
 }
 

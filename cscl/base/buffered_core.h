@@ -197,7 +197,6 @@ private:
     bool hasRunStarted() const { return m_startedRun == m_run; }
     void markStopped();
     void tellOutcome(ErrorCode outcome);
-    bool isRemoved() const { return m_control.removals() != m_removalsBefore; }
     uint32_t wholeScans(uint32_t samples) const { return samples - samples % m_scanCount; }
     ErrorCode take(Lane& lane, Wanted& wanted);
     ErrorCode readUntil(Clock::time_point end, Visit& visit, Lane& lane, Wanted& wanted);
@@ -216,7 +215,6 @@ private:
     uint32_t m_startedRun = 0; // of the last that has started; 0: none since the control has its buffer
     std::optional<uint32_t> m_refilledRun; // of whose data a handler hears now
     uint32_t m_recordsRead = 0;
-    uint32_t m_removalsBefore = 0; // the run, or the binding
 
     // With the lock: who waits
     std::condition_variable_any m_changed;

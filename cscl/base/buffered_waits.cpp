@@ -100,7 +100,7 @@ ErrorCode BufferedCore::waitForStop(Visit& visit)
     m_outcome = &outcome;
     refresh();
     while (!outcome) {
-        if (isRemoved() || m_control.isLeaving()) {
+        if (m_control.isRemoved() || m_control.isLeaving()) {
             tellOutcome(WarningFuncStopped);
         } else {
             visit.wait();
@@ -191,7 +191,7 @@ ErrorCode BufferedCore::readUntil(Clock::time_point end, Visit& visit, Lane& lan
     for (uint32_t emptyReads = 0;;) {
         const EventStatus status = statusOf(lane.event(m_buffered.stopped));
         const bool stopped =
-            m_controlState == Stopped || isRemoved() || status.Words[m_buffered.stoppedWord] != 0;
+            m_controlState == Stopped || m_control.isRemoved() || status.Words[m_buffered.stoppedWord] != 0;
         const uint32_t wantedBefore = wanted.count;
         if (!m_byRecord || stopped || m_recordsRead < status.Words[RecordCountWord]) {
             const ErrorCode result = take(lane, wanted);

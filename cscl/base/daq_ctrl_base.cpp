@@ -66,6 +66,7 @@ ErrorCode DaqCtrlBaseImpl::InitializeControl(const DeviceInformation& selection)
         return result;
     }
     m_removals = &KernEventMonitor::Removals(m_device.module()->getNumber());
+    keepWorkSince(removals());
     DaqModule* module = nullptr;
     const ErrorCode found =
         m_device.module()->GetModule(m_kind.module, uint32_t(selection.ModuleIndex), module);
@@ -175,7 +176,7 @@ void DaqCtrlBaseImpl::OnPropChanged()
 
 void DaqCtrlBaseImpl::forgetLostWork()
 {
-    if (removals() != m_removalsBefore) {
+    if (isRemoved()) {
         for (ControlState state : {Prepared, Running, Stopped}) {
             m_state.compare_exchange_strong(state, Idle);
         }

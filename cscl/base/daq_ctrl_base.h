@@ -114,6 +114,7 @@ public:
         return count ? count->load() : 0;
     }
     void keepWorkSince(uint32_t removals) { m_removalsBefore = removals; }
+    bool isRemoved() const { return removals() != m_removalsBefore; } // since then
     void forgetLostWork();
 
     // Writes the settings that an XML file holds for the control's module.
@@ -173,7 +174,7 @@ private:
     DeviceCtrlImpl m_device{this};
     ModuleSlot m_module;
     std::atomic<const std::atomic<uint32_t>*> m_removals = nullptr; // of the device that is selected, or was
-    std::atomic<uint32_t> m_removalsBefore = 0;                     // the control's work
+    std::atomic<uint32_t> m_removalsBefore = 0;                     // the binding, or the control's work
     std::mutex m_bindLock;          // held while a control gets its device, and while it is taken apart
     std::atomic<int> m_leaving = 0; // calls of `DeinitializeControl` whose work isn't done
 };

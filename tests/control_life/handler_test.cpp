@@ -17,11 +17,11 @@ constexpr EventId kStopped = EvtBufferedAiStopped;
 
 // Four inputs that never have data.
 struct Inputs : FakeModule<DaqAiModule> {
-    ErrorCode started = Success;
+    ErrorCode answer = Success;
 
     ErrorCode ReadSamples(uint32_t, uint32_t, void*, double*) override { return Success; }
-    ErrorCode BfdAiPrepare(uint32_t&, void*&) override { return Success; }
-    ErrorCode BfdAiStart() override { return started; }
+    ErrorCode BfdAiPrepare(uint32_t&, void*&) override { return answer; }
+    ErrorCode BfdAiStart() override { return answer; }
     ErrorCode BfdAiGetData(uint32_t& count, void*, double*, double*, uint32_t*, DataMark*) override
     {
         count = 0;
@@ -230,7 +230,7 @@ TEST_F(Handlers, LearnOfARemovalWhileTheyRead)
         EXPECT_EQ(m_log.next(), WarningFuncStopped);
         TWaveformAiCtrl_Stop(bench.control);
         TWaveformAiCtrl_Release(bench.control);
-        bench.inputs.started = ErrorDeviceIoTimeOut;
+        bench.inputs.answer = ErrorDeviceIoTimeOut;
         EXPECT_EQ(TWaveformAiCtrl_Start(bench.control), ErrorDeviceIoTimeOut);
         EXPECT_EQ(readForEver(bench.control), WarningFuncStopped);
     }

@@ -172,4 +172,25 @@ TEST(UnpluggedModule, StartsItsCountersAnew)
     }
 }
 
+TEST(UnpluggedModule, LetsAReaderWaitForItsNextRun)
+{
+    HeardEvents<DeviceEventArgs> heard;
+    Plug plug(ProductRV302);
+    DaqCtrlBaseImpl* const input = plug.select(CtrlWaveformAi);
+    heard.listen(input, EvtDeviceRemoved);
+    heard.listen(input, EvtDeviceReconnected);
+    ASSERT_EQ(TWaveformAiCtrl_Start(input), Success);
+    plug.card.unplug();
+    heard.next();
+    double value = 0;
+    const auto read = [&] {
+        return TWaveformAiCtrl_GetData(input, sizeof value, 1, &value, 1, nullptr, nullptr, nullptr, nullptr);
+    };
+    EXPECT_EQ(read(), WarningFuncStopped);
+    plug.card.replug();
+    heard.next();
+    ASSERT_EQ(TWaveformAiCtrl_Prepare(input), Success);
+    EXPECT_EQ(read(), WarningFuncTimeout);
+}
+
 } // namespace
