@@ -205,7 +205,6 @@ TEST(ClockedInputPorts, OfAModuleComeAsRecordsOfTheEnabledPorts)
     }
 }
 
-// The line rises with scan 32, where `byteOf` has counted up to its bit.
 // Also when the module doesn't tell where they end, since another control goes by one record.
 TEST(ClockedInputPorts, OfAModuleGiveAllTheirRecords)
 {
@@ -220,6 +219,7 @@ TEST(ClockedInputPorts, OfAModuleGiveAllTheirRecords)
     }
 }
 
+// The line rises with scan 32, where `byteOf` has counted up to its bit.
 TEST(ClockedInputPorts, OfAModuleStartAndStopByOneOfItsLines)
 {
     constexpr int32_t kDelay = 10;
