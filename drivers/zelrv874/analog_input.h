@@ -65,6 +65,7 @@ constexpr BufferedInputSpec kClockedInputs = {
     .sizing = {.mostSamples = 0x780000, .repeats = repeatUpToLimit},
     .clockSources = kClockSources,
     .clock = {.rates = {1, 200e3}, .sharing = RateSharing::WholeRates, .timeBase = 40e6, .divider = 28},
+    .oneCycle = true,
 };
 
 class Rv874Inputs : public AutoConvertInputs {
