@@ -58,8 +58,8 @@ TEST(Rings, ARecordWithMoreReadThanWrittenHasNoSamples)
 TEST(Rings, CountsOf32BitsStartAgain)
 {
     Acquisition card(ProductKX634, 0);
-    card.m_block.set(card.m_model.record.table + card.m_model.record.read, uint32_t(-100));
-    card.m_block.set(card.m_model.record.table + card.m_model.record.written, 200u);
+    card.m_block.set(card.m_model.record.table + card.m_model.record.read, uint32_t(-96)); // whole sections
+    card.m_block.set(card.m_model.record.table + card.m_model.record.written, 204u);
     EXPECT_EQ(card.unread(), 300u);
 }
 
