@@ -471,6 +471,24 @@ TEST(Storage, OfTheFirstGenerationTakesTheCodesThatAnotherProgramHasSet)
     EXPECT_EQ(open.m_hardware.changedTrims(), (sim::Calibration::Trims{{{12}, 5}}));
 }
 
+// It would go by the scale of the codes that were discarded, and so would all readings after it.
+TEST(Storage, LoadsNoCodesOfARangeBesideAnAcquisition)
+{
+    for (const ProductId product : {ProductKX648, ProductKX634, ProductNM527L, ProductKX606LA}) {
+        OpenCalibration open(product);
+        SCOPED_TRACE(open.m_card.product.name);
+        DaqAiModule& inputs = *open.m_device->module<DaqAiModule>();
+        uint32_t count = 1024;
+        void* ring = nullptr;
+        ASSERT_EQ(inputs.BfdAiPrepare(count, ring), Success);
+        ASSERT_EQ(inputs.BfdAiStart(), Success);
+        EXPECT_EQ(open.m_module.solution_AdjCodesLoad(1), ErrorFuncBusy);
+        EXPECT_EQ(open.m_module.solution_AdjCodesLoadFromGoldBackup(1, 1), ErrorFuncBusy);
+        ASSERT_EQ(inputs.BfdAiStop(), Success);
+        EXPECT_EQ(open.m_module.solution_AdjCodesLoad(1), Success);
+    }
+}
+
 TEST(Adjustments, FailWhenTheProgramsSettingsCannotBePutInForce)
 {
     OpenCalibration open(ProductKX655);

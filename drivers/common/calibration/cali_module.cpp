@@ -269,6 +269,9 @@ ErrorCode CaliModule::useStorage(CaliStorage command, bool wanted)
         return Success;
     }
     const bool loads = command == CaliStorage::Load || command == CaliStorage::LoadGold;
+    if (loads && !canLoad()) {
+        return ErrorFuncBusy;
+    }
     if (ErrorCode result = loads ? Success : finishOrder(); result && !m_trials.empty()) {
         return result;
     }

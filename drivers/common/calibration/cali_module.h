@@ -107,6 +107,9 @@ protected:
 
     // ---- Hooks that are called with the device locked
     virtual ErrorCode store(CaliStorage command) { return writeTrim(uint32_t(command), 0); }
+    // False while saved codes could not come into force: where the ranges must be sent for that, during
+    // clocked work.
+    virtual bool canLoad() const { return true; }
     // The saved codes were loaded, and what the module knew of its subjects is forgotten. Puts the codes in
     // force.
     virtual ErrorCode codesLoaded() { return Success; }

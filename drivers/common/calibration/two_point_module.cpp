@@ -198,12 +198,8 @@ ErrorCode TwoPointModule::cleanUp(CaliWork ended)
     return result ? result : putCodesInForce();
 }
 
-// A running acquisition keeps the scale that it began with.
 ErrorCode TwoPointModule::codesLoaded()
 {
-    if (anyClockedWorkRuns()) {
-        return Success;
-    }
     const ErrorCode result = waitForPort();
     return result ? result : putCodesInForce();
 }

@@ -69,6 +69,7 @@ protected:
     void run(const CaliSection& section) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode cleanUp(CaliWork ended) override;
+    bool canLoad() const override { return !anyClockedWorkRuns(); }
     ErrorCode codesLoaded() override;
     // Puts the program's channel settings in force again.
     virtual ErrorCode reapplySettings() { return reapply(m_inputs, {CFG_VrgTypeOfChannels}); }

@@ -35,13 +35,6 @@ ErrorCode KodaCalibration::writeTrim(uint32_t number, uint32_t code)
     return result;
 }
 
-// Loaded codes come into force when the ranges are sent, which must not happen during clocked work.
-ErrorCode KodaCalibration::store(CaliStorage command)
-{
-    const bool loads = command == CaliStorage::Load || command == CaliStorage::LoadGold;
-    return loads && anyClockedWorkRuns() ? ErrorFuncBusy : CaliModule::store(command);
-}
-
 ErrorCode KodaCalibration::accessRanges(Ranges& ranges, uint32_t flags) const
 {
     DaqModule* const module = m_inputs ? static_cast<DaqModule*>(m_inputs) : m_outputs;

@@ -16,7 +16,7 @@ protected:
 
     ErrorCode readTrim(uint32_t number, uint32_t& code) override;
     ErrorCode writeTrim(uint32_t number, uint32_t code) override;
-    ErrorCode store(CaliStorage command) override;
+    bool canLoad() const override { return !anyClockedWorkRuns(); }
 
     ModuleController controller() const { return controllerOf(m_kernel); }
 
