@@ -104,12 +104,12 @@ CaliCodes CaliModule::look(const CaliSubject& subject)
         finishOrder() != Success) {
         return unread(subject);
     }
-    const CalibrationClaim::Scope claimed = m_kernel.claim().set(CalibrationClaim::Everything);
-    m_kernel.claim().admitThisThread();
     CaliCodes codes = unread(subject);
     codes.count = subject.codeCount();
     codes.codes.fill(kUnreadCode);
     rest(m_tree.pauseBeforeLook);
+    const CalibrationClaim::Scope claimed = m_kernel.claim().set(CalibrationClaim::Everything);
+    m_kernel.claim().admitThisThread();
     const ErrorCode selected = select(subject);
     const ErrorCode result = selected ? selected : readCodes(subject, codes);
     putInOrder(CaliWork::Look);
