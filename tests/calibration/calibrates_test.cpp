@@ -18,6 +18,7 @@ constexpr ConverterError kFarOff = {.offset = 0.002, .gain = -0.01};
 // clang-format off
 const Case kCards[] = {
     {ProductKX648,   {.inputs = kFarOff}, 2e-5},
+    {ProductKX648,   {.inputs = {.offset = -0.03, .gain = -0.05}}, 2e-5}, // as far off as a sound card may be
     {ProductKX634,   {.inputs = kFarOff}, 1e-6},
     {ProductNM527L,  {.inputs = kFarOff}, 3e-4},
     {ProductKX606A,  {.inputs = kFarOff}, 2e-5},
