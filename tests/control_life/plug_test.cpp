@@ -127,14 +127,19 @@ TEST(UnpluggedModule, OfAFusedDeviceWorksAgainWithAHandlerThatCameWhileItWasAway
     }
 }
 
-// Even if it was away for microseconds.
+// Even if it was away for microseconds, while others begin to listen.
 TEST(UnpluggedModule, OfAFusedDeviceIsNotTakenForMissingAfterItsReturn)
 {
     HeardEvents<DeviceEventArgs> heard;
     Rack rack({ProductKODA249, ProductKODA249});
     DaqCtrlBaseImpl* const outputs = rack.open(CtrlInstantAo);
     heard.listen(outputs, EvtDeviceRemoved);
-    heard.listen(rack.open(CtrlInstantAo, ModeRead), EvtDeviceRemoved);
+    const std::jthread others([&, reader = rack.open(CtrlInstantAo, ModeRead)](const std::stop_token& end) {
+        while (!end.stop_requested()) {
+            heard.listen(reader, EvtDeviceRemoved);
+            heard.stop(reader, EvtDeviceRemoved);
+        }
+    });
     for (int times = 0; times < 200; times++) {
         rack.slot(1).unplug();
         rack.slot(1).replug();

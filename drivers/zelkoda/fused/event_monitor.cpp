@@ -65,17 +65,10 @@ void EventMonitor::stop()
         SetEvent(m_wake.get());
     }
     m_thread.join();
-    for (const auto& [id, handles] : m_watched) {
-        for (uint32_t child = 0; child < handles.size(); child++) {
-            if (WaitForMultipleObjects(1, &handles[child], false, 0) == WAIT_OBJECT_0) {
-                m_notify(id, child);
-            }
-        }
-    }
 }
 
 // Of events that come together, those with lower ids are told first: a removal before the return, the last
-// data before the stop.
+// data before the stop. The wake-up comes last of all.
 void EventMonitor::run() const
 {
     std::vector<HANDLE> events;
@@ -87,14 +80,14 @@ void EventMonitor::run() const
         }
     }
     events.push_back(m_wake.get());
-    while (!m_thread.stopping()) {
+    // Modules that run may signal without end: when it shall stop, it tells what there can be by then.
+    for (size_t rest = events.size(); rest != 0; rest -= m_thread.stopping()) {
         const uint32_t index =
             WaitForMultipleObjects(uint32_t(events.size()), events.data(), false, kLongestWait);
-        if (index == WAIT_FAILED) {
-            return;
-        }
         if (index < senders.size()) {
             m_notify(senders[index].first, senders[index].second);
+        } else if (index == WAIT_FAILED || m_thread.stopping()) {
+            return;
         }
     }
 }
