@@ -76,28 +76,37 @@ TEST(UnpluggedModule, WorksAgainWithOneHandler)
     }
 }
 
-// A waiting input hears of a removal by itself, which must not keep it from the driver.
-TEST(UnpluggedModule, WorksAgainWithAHandlerThatCameWhileItWasAway)
+constexpr std::pair<EventId, bool> kLateHandlers[] = {
+    {EvtDeviceRemoved, false},
+    {EvtDeviceRemoved, true}, // the module is back already
+    {EvtDeviceReconnected, false},
+    {EvtDeviceReconnected, true},
+};
+
+// While the module was away, or even later. A waiting input hears of it by itself, which must not keep it
+// from the driver.
+TEST(UnpluggedModule, WorksAgainWithAHandlerThatCameLate)
 {
     for (const uint32_t product : {ProductRV302, ProductRV343, ProductRV862, ProductKODA161}) {
-        for (const EventId event : {EvtDeviceRemoved, EvtDeviceReconnected}) {
+        for (const auto& [event, isBack] : kLateHandlers) {
             HeardEvents<DeviceEventArgs> heard;
             Plug plug(product);
-            SCOPED_TRACE(testing::Message() << plug.card.product.name << event);
+            SCOPED_TRACE(testing::Message() << plug.card.product.name << event << isBack);
             DaqCtrlBaseImpl* const outputs = plug.select(CtrlInstantDo);
-            if (product == ProductRV862) {
-                DaqCtrlBaseImpl* const input = plug.select(CtrlWaveformAi);
-                ASSERT_EQ(TWaveformAiCtrl_Start(input), Success);
-                plug.card.unplug();
-                EXPECT_TRUE(comesTrue([&] { return TDaqCtrlBase_getState(input) == Idle; }));
-            } else {
-                plug.card.unplug();
+            DaqCtrlBaseImpl* const input = product == ProductRV862 ? plug.select(CtrlWaveformAi) : nullptr;
+            ASSERT_EQ(input ? TWaveformAiCtrl_Start(input) : Success, Success);
+            plug.card.unplug();
+            EXPECT_TRUE(comesTrue([&] { return !input || TDaqCtrlBase_getState(input) == Idle; }));
+            if (isBack) {
+                plug.card.replug();
             }
             heard.listen(outputs, event);
-            if (event == EvtDeviceRemoved && product != ProductRV862) {
-                EXPECT_EQ(heard.next().Id, event);
+            if (event == EvtDeviceRemoved && !input) {
+                heard.next();
             }
-            plug.card.replug();
+            if (!isBack) {
+                plug.card.replug();
+            }
             uint8_t levels = 0;
             EXPECT_TRUE(
                 comesTrue([&] { return TInstantDoCtrl_WriteAny(outputs, 0, 1, &levels) == Success; }));
@@ -105,21 +114,26 @@ TEST(UnpluggedModule, WorksAgainWithAHandlerThatCameWhileItWasAway)
     }
 }
 
-TEST(UnpluggedModule, OfAFusedDeviceWorksAgainWithAHandlerThatCameWhileItWasAway)
+TEST(UnpluggedModule, OfAFusedDeviceWorksAgainWithAHandlerThatCameLate)
 {
-    for (const EventId event : {EvtDeviceRemoved, EvtDeviceReconnected}) {
+    for (const auto& [event, isBack] : kLateHandlers) {
         for (const AccessMode mode : {ModeWrite, ModeRead}) {
-            SCOPED_TRACE(testing::Message() << event << mode);
+            SCOPED_TRACE(testing::Message() << event << isBack << mode);
             HeardEvents<DeviceEventArgs> heard;
             Rack rack({ProductKODA249, ProductKODA249});
             DaqCtrlBaseImpl* const outputs = rack.open(CtrlInstantAo);
             DaqCtrlBaseImpl* const listener = rack.open(CtrlInstantAo, mode);
             rack.slot(2).unplug();
+            if (isBack) {
+                rack.slot(2).replug();
+            }
             heard.listen(listener, event);
             if (event == EvtDeviceRemoved) {
                 heard.next();
             }
-            rack.slot(2).replug();
+            if (!isBack) {
+                rack.slot(2).replug();
+            }
             Values volts(8);
             EXPECT_TRUE(comesTrue(
                 [&] { return TInstantAoCtrl_WriteAny(outputs, 0, 8, nullptr, volts.data()) == Success; }));

@@ -81,6 +81,11 @@ ErrorCode DeviceModule::open(int32_t deviceNumber, AccessMode mode)
         if (ErrorCode result = m_registers.map(m_kernel, m_spec.registerPages, inPage)) {
             return result;
         }
+    } else {
+        for (const EventId id : {EvtDeviceRemoved, EvtDeviceReconnected}) {
+            HANDLE event = nullptr;
+            m_kernel.eventHandle(id, event); // keeps what happens before anybody waits for it
+        }
     }
     for (const PartSpec& part : m_spec.modules) {
         if (!part.present || part.present(m_kernel)) {

@@ -113,20 +113,9 @@ ErrorCode DaqKernStub::eventHandle(EventId id, HANDLE& handle)
         kept = isNamed(id) ? DeviceCreatePnpEvent(id, productId(), m_number)
                            : CreateEvent(nullptr, 0, 0, nullptr);
         bindEvent(id, kept);
-        if (id == EvtDeviceRemoved && kept && isGone()) {
-            SetEvent(kept); // nobody waited for it when it happened
-        }
     }
     handle = kept;
     return handle ? Success : ErrorMemoryNotEnough;
-}
-
-bool DaqKernStub::isGone() const
-{
-    constexpr uint32_t kLongestPath = 256;
-    char path[kLongestPath];
-    uint32_t size = sizeof path;
-    return QueryDeviceFieldADB(m_number, DFN_DEVPATH, &size, path) == Success && !zelPlatform.exists(path);
 }
 
 void DaqKernStub::bindEvent(EventId id, HANDLE handle) const

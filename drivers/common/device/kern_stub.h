@@ -88,7 +88,6 @@ private:
     };
 
     void bindEvent(EventId id, HANDLE handle) const;
-    bool isGone() const; // whatever the stub has been told
     void disconnect();
     bool replaceBlock(void* memory);
 

@@ -59,14 +59,7 @@ ErrorCode DeviceEvents::handle(EventId id, HANDLE& handle)
     } else {
         followPlugs(true);
         const std::lock_guard hold(m_plugs.lock);
-        OwnEvent& event = m_plugs.events[id];
-        if (!event) {
-            event.reset(DeviceCreatePnpEvent(uint32_t(id), ProductKODAFused, m_deviceNumber));
-            if (event && id == EvtDeviceRemoved && !m_plugs.missing.empty()) {
-                SetEvent(event.get()); // nobody waited for it when it happened
-            }
-        }
-        handle = event.get();
+        handle = m_plugs.events[id].get();
     }
     return handle ? Success : ErrorMemoryNotEnough;
 }
@@ -96,6 +89,9 @@ void DeviceEvents::followPlugs(bool follows)
         return;
     }
     for (const EventId id : {EvtDeviceRemoved, EvtDeviceReconnected}) {
+        if (OwnEvent& event = m_plugs.events[id]; !event) {
+            event.reset(DeviceCreatePnpEvent(uint32_t(id), ProductKODAFused, m_deviceNumber));
+        }
         m_plugs.monitor.watch(id, m_plugs.followers.front()->m_children);
     }
     m_plugs.monitor.start();
