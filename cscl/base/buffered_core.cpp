@@ -237,6 +237,7 @@ void BufferedCore::listenForReaders(std::span<const Lane> lanes)
     }
     EventLink& events = m_control.device().events();
     events.listen(EvtDeviceRemoved, ForReaders);
+    events.listen(EvtDeviceReconnected, ForReaders); // who tells the driver of one must tell it of the other
     for (const Lane& lane : lanes) {
         events.listen(lane.event(dataEvent()), ForReaders);
         events.listen(lane.event(m_buffered.stopped), ForReaders);

@@ -141,6 +141,21 @@ TEST(UnpluggedModule, OfAFusedDeviceWorksAgainWithAHandlerThatCameLate)
     }
 }
 
+// The input hears of the removal, and its driver of both.
+TEST(UnpluggedModule, OfAFusedDeviceWorksAgainWithAClockedInputAndNoHandler)
+{
+    Rack rack({ProductKODA238, ProductKODA249});
+    DaqCtrlBaseImpl* const input = rack.open(CtrlWaveformAi);
+    DaqCtrlBaseImpl* const outputs = rack.open(CtrlInstantAo);
+    ASSERT_EQ(TWaveformAiCtrl_Start(input), Success);
+    rack.slot(1).unplug();
+    EXPECT_TRUE(comesTrue([&] { return TDaqCtrlBase_getState(input) == Idle; }));
+    rack.slot(1).replug();
+    EXPECT_TRUE(comesTrue([&] { return TWaveformAiCtrl_Start(input) == Success; }));
+    double volts = 1;
+    EXPECT_EQ(TInstantAoCtrl_WriteAny(outputs, 0, 1, nullptr, &volts), Success);
+}
+
 // Even if it was away for microseconds, while others begin to listen.
 TEST(UnpluggedModule, OfAFusedDeviceIsNotTakenForMissingAfterItsReturn)
 {
