@@ -65,6 +65,7 @@ void EventMonitor::stop()
         SetEvent(m_wake.get());
     }
     m_thread.join();
+    m_wake.reset();
 }
 
 // Of events that come together, those with lower ids are told first: a removal before the return, the last
