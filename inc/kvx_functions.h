@@ -53,8 +53,8 @@ ZEL_API ErrorCode KvxPropertyReadFromRegistry(void* handle, PropertyId id, uint3
                                               uint32_t* dataLength);
 ZEL_API ErrorCode KvxPropertyWriteToRegistry(void* handle, PropertyId id, uint32_t dataLength, void* buffer);
 
-// An event object to wait for with `WaitForMultipleObjects` of user/zelutil.h. It belongs to the module.
-// After each signal, acknowledge the event with `KvxEventClearFlag`.
+// An event object to wait for with `WaitForMultipleObjects` of user/zelutil.h, which takes `-lzelkorutil`. It
+// belongs to the module. After each signal, acknowledge the event with `KvxEventClearFlag`.
 ZEL_API ErrorCode KvxEventGetHandle(void* handle, EventId id, void** event);
 
 // For an event that reports data: the number of samples and their offset in the buffer. For

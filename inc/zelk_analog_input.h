@@ -2,7 +2,8 @@
 // clock.
 //
 // A raw sample is the converter's code, of `TAiFeatures_getDataSize` bytes. A scaled one is a `double` in the
-// unit of the channel's range, such as volts, milliamperes or degrees Celsius.
+// unit of the channel's range, such as volts, milliamperes or degrees Celsius. But ranges in millivolts give
+// volts.
 #ifndef ZELK_ANALOG_INPUT_H
 #define ZELK_ANALOG_INPUT_H
 
@@ -29,11 +30,12 @@ ZEL_API int32_t TAiCtrlBase_getChannelCount(DaqCtrlBaseImpl* control);
 
 // One sample each of `count` channels from `start` on, going on at channel 0 after the last. `raw` or
 // `scaled` may be null. `WarningParamOutOfRange` when `start` or `count` had to be brought within the
-// device's channels. Most devices answer `ErrorFuncBusy` during a clocked acquisition.
+// device's channels. Most devices answer `ErrorFuncBusy` during a clocked acquisition. Channels behind a
+// differential pair have other numbers here: see `TAiChannel_getLogicalNumber`.
 ZEL_API ErrorCode TInstantAiCtrl_ReadAny(DaqCtrlBaseImpl* control, int32_t start, int32_t count, void* raw,
                                          double* scaled);
 
-// Null when the device doesn't measure temperatures.
+// Null where `TAiFeatures_getThermoSupported` answers 0.
 ZEL_API CjcSettingImpl* TInstantAiCtrl_getCjc(DaqCtrlBaseImpl* control);
 
 // Some devices convert all the time, and `ReadAny` gives their latest samples. These set the rate in hertz
@@ -123,8 +125,9 @@ ZEL_API int32_t TBufferedAiCtrl_getBufferCapacity(DaqCtrlBaseImpl* control);
 
 ZEL_API int32_t TAiChannel_getChannel(AiChannelImpl* channel);
 
-// The number under which it is read. Both inputs of a differential pair have the same. -1 on remote modules,
-// which read each channel under its own number.
+// The number by which `TInstantAiCtrl_ReadAny` knows it. Both inputs of a differential pair have the same,
+// and those behind them move up. Clocked controls start at the channel itself. -1 on devices without such
+// pairs, which know each channel by its own number.
 ZEL_API int32_t TAiChannel_getLogicalNumber(AiChannelImpl* channel);
 
 // These two also change the other input of a pair, or all inputs, where the hardware ties them together.
@@ -167,7 +170,7 @@ ZEL_API ErrorCode TAiChannel_setBurnShortRetValue(AiChannelImpl* channel, double
 //   min, max   the readings that are expected. Others are cut to these, which are 0 and 1 at first
 //   res        ohms of the bridge: 120, 350 or 1000. It can't be left out
 //   sensor     0 for strain gauges, 1 for any other sensor with a bridge, as at first
-//   gf         the gauge factor
+//   gf         the gauge factor; without it a strain gauge reads not-a-number
 //   pos_ratio  Poisson's ratio
 //   method     how the gauges are placed; 0 in a quarter bridge
 //                0  full: all along the strain
@@ -177,6 +180,8 @@ ZEL_API ErrorCode TAiChannel_setBurnShortRetValue(AiChannelImpl* channel, double
 //                4  half: both along it, on opposite sides of a part that bends
 //   scale      for other sensors: a factor for the bridge's output in volts per volt, and an offset, as in
 //              `scale:1000,0`
+//
+// `gf` and `pos_ratio` are 0 when they are left out; the other keys keep their values.
 //
 // Each program that opens the device has to describe its sensors anew. One that only reads can't, and gets
 // readings by the values named "at first", whatever range and description tell. The description chooses the
@@ -196,6 +201,9 @@ ZEL_API ErrorCode TAiChannel_setScaleTable(AiChannelImpl* channel, int32_t size,
 
 // ---------------------------------------------------------------------------------------------
 // Cold-junction compensation of thermocouples
+//
+// Today's devices give finished temperatures and have none of these settings: what the getters tell is not
+// measured.
 
 // The channel that measures the junction; -1 when that can't be read.
 ZEL_API int32_t TCjcSetting_getChannel(CjcSettingImpl* setting);

@@ -58,9 +58,9 @@ ZEL_API ErrorCode TBufferedAoCtrl_setStreaming(DaqCtrlBaseImpl* control, uint8_t
 
 ZEL_API ErrorCode TBufferedAoCtrl_Prepare(DaqCtrlBaseImpl* control);
 
-// Puts samples behind those of the call before, at most a buffer's length. It prepares if need be, and
-// doesn't wait for room. The samples are scaled when `elementSize` is `sizeof(double)`, else raw;
-// `ErrorFuncNotSpted` for elements that are smaller than the device's.
+// Puts samples behind those of the call before. What goes beyond a buffer's length is left out, with
+// `Success`. It prepares if need be, and doesn't wait for room. The samples are scaled when `elementSize` is
+// `sizeof(double)`, else raw; `ErrorFuncNotSpted` for elements that are smaller than the device's.
 //
 // The buffer holds codes. So samples that were written before `TAoChannel_setValueRange` play as other values
 // after it. What was never written, and not-a-number, plays as code 0, the bottom of the range.

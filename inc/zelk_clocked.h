@@ -9,7 +9,7 @@
 //   Prepare            Applies the settings and gets the buffer: `Prepared`. `ErrorFuncBusy` while the
 //                      control runs. A module has one buffer, which belongs to the control that has prepared
 //                      last; the other becomes `Idle`, at times also when the preparation fails. Digital
-//                      inputs and outputs have one each.
+//                      inputs and outputs have one each, but a KODA module runs only one at a time.
 //   Start              Returns at once: `Running`. An input prepares first if need be. An output that isn't
 //                      prepared answers `ErrorFuncNotInited`.
 //   Stop               `Stopped`, as after a run that has ended by itself. The buffer stays: what is left in
@@ -74,7 +74,8 @@ ZEL_API ErrorCode TScanChannel_setIntervalCount(ScanChannelImpl* channels, int32
 ZEL_API SignalDrop TConvertClock_getSource(ConvertClockImpl* clock);
 ZEL_API ErrorCode TConvertClock_setSource(ConvertClockImpl* clock, SignalDrop source);
 
-// Samples a second of each channel or port. Read it back for the rate that the device has taken.
+// Samples a second of each channel or port. Read it back for the rate that the device has taken, when the
+// channels are set: more of them can lower it.
 ZEL_API double TConvertClock_getRate(ConvertClockImpl* clock);
 ZEL_API ErrorCode TConvertClock_setRate(ConvertClockImpl* clock, double rate);
 
@@ -104,14 +105,14 @@ ZEL_API ErrorCode TConversion_setChannelMap(ConversionImpl* conversion, int32_t 
 ZEL_API SignalDrop TConversion_getClockSource(ConversionImpl* conversion);
 ZEL_API ErrorCode TConversion_setClockSource(ConversionImpl* conversion, SignalDrop source);
 
-// Samples a second of each channel. Read it back for the rate that the device has taken.
+// As `TConvertClock_getRate`.
 ZEL_API double TConversion_getClockRate(ConversionImpl* conversion);
 ZEL_API ErrorCode TConversion_setClockRate(ConversionImpl* conversion, double rate);
 
 // ---------------------------------------------------------------------------------------------
 // The record of the waveform control or of a buffered counter control
 
-// In samples of each channel.
+// In samples of each channel. Many inputs hand out whole sections only, and `GetData` waits for them.
 ZEL_API int32_t TRecord_getSectionLength(RecordImpl* record);
 ZEL_API ErrorCode TRecord_setSectionLength(RecordImpl* record, int32_t length);
 
@@ -163,7 +164,7 @@ ZEL_API ErrorCode TTrigger_setEdge(TriggerImpl* trigger, ActiveSignal edge);
 ZEL_API int32_t TTrigger_getDelayCount(TriggerImpl* trigger);
 ZEL_API ErrorCode TTrigger_setDelayCount(TriggerImpl* trigger, int32_t count);
 
-// The rest is for analog sources. The level is in the unit of the source's range.
+// The rest is for analog sources. The level is in the unit of scaled samples.
 ZEL_API double TTrigger_getLevel(TriggerImpl* trigger);
 ZEL_API ErrorCode TTrigger_setLevel(TriggerImpl* trigger, double level);
 ZEL_API FilterType TTrigger_getFilterType(TriggerImpl* trigger);

@@ -60,7 +60,8 @@ ZEL_API ErrorCode TDeviceCtrl_getDllVersion(DeviceCtrlImpl* device, int32_t leng
 // `CtrlAbsCounter`.
 ZEL_API int32_t TDeviceCtrl_getSupportedScenarios(DeviceCtrlImpl* device);
 
-// These three settings are also stored in the device table, and so outlast the program.
+// These three settings are also stored in the device table, and so outlast the program. A description gets
+// "-" for each "/".
 ZEL_API ErrorCode TDeviceCtrl_getDescription(DeviceCtrlImpl* device, int32_t length, wchar_t* text);
 ZEL_API ErrorCode TDeviceCtrl_setDescription(DeviceCtrlImpl* device, int32_t length, const wchar_t* text);
 ZEL_API int32_t TDeviceCtrl_getBoardId(DeviceCtrlImpl* device);
@@ -75,16 +76,18 @@ ZEL_API XArray* TDeviceCtrl_getInterrupts(DeviceCtrlImpl* device);             /
 // Makes the device show where it is.
 ZEL_API ErrorCode TDeviceCtrl_setLocateEnabled(DeviceCtrlImpl* device, int32_t enabled);
 
-// Settings that only some devices have, by name. The watchdog of a USB module's digital outputs has
-// "HwSpec.Wdt.DoEnabled", "HwSpec.Wdt.DoPattern", "HwSpec.Wdt.Time" and "HwSpec.Wdt.Flag". Sizes are in
-// bytes: for the getter the room on entry, and the value's size on return.
+// Settings that only some devices have, by name. When the host falls silent, the watchdog of a digital KODA
+// module or an RV-862 puts the lines of "HwSpec.Wdt.DoEnabled" into the levels of "HwSpec.Wdt.DoPattern".
+// Both have a byte for each port, on an RV-862 three. "HwSpec.Wdt.Time" is a `uint32_t` in the module's own
+// unit. The byte "HwSpec.Wdt.Flag" tells that it has happened; any write clears it. Sizes are in bytes: for
+// the getter the room on entry, and the value's size on return.
 ZEL_API ErrorCode TDeviceCtrl_getHwSpecific(DeviceCtrlImpl* device, const wchar_t* name, uint32_t* size,
                                             void* buffer);
 ZEL_API ErrorCode TDeviceCtrl_setHwSpecific(DeviceCtrlImpl* device, const wchar_t* name, uint32_t size,
                                             const void* buffer);
 
 // A small memory on the device for a program's own data, kept under a signature of the program's choice.
-// Lengths are in bytes.
+// Lengths are in bytes. The KX-615, the KX-981 and the cards of the plug-in zelkxdioh can't read it back.
 ZEL_API int32_t TDeviceCtrl_getPrivateRegionLength(DeviceCtrlImpl* device);
 ZEL_API ErrorCode TDeviceCtrl_ReadPrivateRegion(DeviceCtrlImpl* device, uint32_t signature, uint32_t length,
                                                 uint8_t* data);
@@ -109,7 +112,8 @@ ZEL_API double TDeviceCtrl_CalculateAbsoluteTime(DeviceCtrlImpl* device, double 
 //
 // The arrays hold `SignalDrop`, and are null where the device has nothing to list.
 
-// Lines that can be inputs or outputs. `directions` has an element for each.
+// Lines that can be inputs or outputs. `directions` has an element for each, which goes to the kernel driver
+// as it is.
 ZEL_API XArray* TDeviceCtrl_getProgrammableSignals(DeviceCtrlImpl* device);
 ZEL_API ErrorCode TDeviceCtrl_getProgrammableSignalsDirection(DeviceCtrlImpl* device, int32_t count,
                                                               int32_t* directions);
@@ -123,6 +127,7 @@ ZEL_API SignalDrop TDeviceCtrl_getRtEndpointXSource(DeviceCtrlImpl* device, Sign
 ZEL_API ErrorCode TDeviceCtrl_setRtEndpointXSource(DeviceCtrlImpl* device, SignalDrop endpoint,
                                                    SignalDrop source);
 
+// The milliseconds for which a signal has to be steady to pass from module to module of a chassis.
 ZEL_API double TDeviceCtrl_getSignalNoiseFilterBlockTime(DeviceCtrlImpl* device);
 ZEL_API ErrorCode TDeviceCtrl_setSignalNoiseFilterBlockTime(DeviceCtrlImpl* device, double time);
 

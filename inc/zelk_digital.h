@@ -26,7 +26,8 @@ ZEL_API XArray* TDioCtrlBase_getPorts(DaqCtrlBaseImpl* control); // of `DioPortI
 // Instant input
 
 // `count` ports from `start` on, going on at port 0 after the last. `WarningParamOutOfRange` when `start` or
-// `count` had to be brought within the device's ports.
+// `count` had to be brought within the device's ports. Most devices answer `ErrorFuncBusy` during a clocked
+// input.
 ZEL_API ErrorCode TInstantDiCtrl_ReadAny(DaqCtrlBaseImpl* control, int32_t start, int32_t count,
                                          uint8_t* data);
 
@@ -90,8 +91,9 @@ ZEL_API ErrorCode TDiPmintPort_setPattern(DiPmintPortImpl* port, uint8_t pattern
 // ---------------------------------------------------------------------------------------------
 // Instant output
 
-// `count` ports from `start` on. For lines that are inputs it does nothing, with `Success`. The KL-258-BE,
-// KX-459-B and KX-438-B put what they have written in place of `data`.
+// `count` ports from `start` on; `ErrorFuncBusy` during a clocked output. For lines that are inputs it does
+// nothing, with `Success`. The KL-258-BE, KX-459-B and KX-438-B put what they have written in place of
+// `data`.
 ZEL_API ErrorCode TInstantDoCtrl_WriteAny(DaqCtrlBaseImpl* control, int32_t start, int32_t count,
                                           uint8_t* data);
 
@@ -153,7 +155,8 @@ ZEL_API int32_t TBufferedDiCtrl_getBufferCapacity(DaqCtrlBaseImpl* control);
 // Clocked output
 //
 // See zelk_clocked.h. The events `EvtBufferedDoDataTransmitted`, `Underrun`, `CacheEmptied`, `TransStopped`
-// and `Stopped` are like those of analog output, and come with `BfdDoEventArgs`.
+// and `Stopped` are like those of analog output, and come with `BfdDoEventArgs`. Lines that are inputs play
+// nothing, with `Success`: see `TDioPort_setDirection`.
 
 ZEL_API ScanPortImpl* TBufferedDoCtrl_getScanPort(DaqCtrlBaseImpl* control);
 ZEL_API ConvertClockImpl* TBufferedDoCtrl_getConvertClock(DaqCtrlBaseImpl* control);
@@ -161,8 +164,8 @@ ZEL_API TriggerImpl* TBufferedDoCtrl_getTrigger(DaqCtrlBaseImpl* control, int32_
 
 ZEL_API ErrorCode TBufferedDoCtrl_Prepare(DaqCtrlBaseImpl* control);
 
-// Puts samples behind those of the call before, at most a buffer's length. It prepares if need be, and
-// doesn't wait for room.
+// Puts samples behind those of the call before. What goes beyond a buffer's length is left out, with
+// `Success`. It prepares if need be, and doesn't wait for room.
 ZEL_API ErrorCode TBufferedDoCtrl_SetData(DaqCtrlBaseImpl* control, int32_t count, uint8_t* data);
 
 // Goes round the buffer without an end when the section count is 0, else plays the record.

@@ -27,7 +27,8 @@
 // - An object that a control hands out, such as its features or a channel, belongs to the control.
 // - Without a device, or on one that doesn't have the setting, a getter gives a default, as a rule 0, and a
 //   setter that has to reach the device answers an error. In `ModeRead` that is `ErrorPrivilegeNotHeld`.
-// - A setter that answers a warning may have set another value. The getter tells which.
+// - A setter that answers a warning may have set another value; one for a time or a rate may have done so
+//   with `Success`. The getter tells which.
 // - It returns when the device has answered, and waits for nothing else.
 // - Channels, ports, counters and triggers count from 0. Texts are wide and end with a null character.
 //
