@@ -94,13 +94,24 @@ TEST(AoModule, ValuesFollowARangeThatSomebodyElseHasSet)
     for (const uint32_t product : allProducts()) {
         OpenOutputs outputs(product, ModeWriteShared);
         const OpenDevice other(outputs.card, ModeWriteShared);
+        DaqAoModule& module = *other.module<DaqAoModule>();
+        double value = 1;
         for (const ValueRange range :
              {V_Neg10To10, readList<ValueRange>(outputs.module, CFG_FeatureVrgTypes)[1]}) {
             outputs.setRanges(range);
-            double value = 1;
-            EXPECT_EQ(other.module<DaqAoModule>()->WriteSamples(0, 1, nullptr, &value), Success);
+            EXPECT_EQ(module.WriteSamples(0, 1, nullptr, &value), Success);
             EXPECT_TRUE(outputs.carries(0, value));
         }
+
+        // What the program itself has given to a channel of the same range stays.
+        const uint32_t last = outputs.channels - 1;
+        MapFuncPiece piece = constantCode(0);
+        EXPECT_EQ(module.SetScaleTable(last, sizeof piece, &piece), Success);
+        auto ranges = readList<ValueRange>(outputs.module, CFG_VrgTypeOfChannels);
+        ranges[0] = V_Neg10To10;
+        outputs.setList(CFG_VrgTypeOfChannels, ranges);
+        EXPECT_EQ(module.WriteSamples(0, 1, nullptr, &value), Success);
+        EXPECT_EQ(mapSize(module, last), sizeof piece);
     }
 }
 

@@ -58,12 +58,12 @@ bool AoModule::isStale(uint32_t channel) const
     return m_maps[channel] ? m_maps[channel]->gain() != gain : rangeOf(gain) != nullptr;
 }
 
-void AoModule::followRanges()
+void AoModule::followRanges(Scan scan)
 {
-    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+    for (uint32_t i = 0; i < scan.count; i++) {
+        const uint32_t channel = (scan.start + i) % m_spec.channels;
         if (isStale(channel)) {
-            refreshMaps();
-            return;
+            rebuildMap(channel);
         }
     }
 }

@@ -29,8 +29,8 @@ ErrorCode AoModule::WriteSamples(uint32_t start, uint32_t count, void* raw, doub
     if (start >= m_spec.channels || count > m_spec.channels) {
         return ErrorParamOutOfRange;
     }
-    followRanges();
     const Scan scan = {start, count};
+    followRanges(scan);
     uint32_t samples[kMaxOutputs] = {};
     if (raw) {
         for (uint32_t i = 0; i < count; i++) {

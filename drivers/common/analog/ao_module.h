@@ -58,7 +58,7 @@ protected:
     ErrorCode scale(const double* values, uint32_t* samples, uint32_t count, Scan scan,
                     uint32_t position) const;
     // Others may have changed the ranges: the maps follow now.
-    void followRanges();
+    void followRanges(Scan scan);
     // The outputs no longer carry what was written at once.
     void forgetSamples(Scan scan);
 

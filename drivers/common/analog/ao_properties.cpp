@@ -85,7 +85,7 @@ ErrorCode AoModule::notify(const PropertyAccess& access, ErrorCode result)
 
 ErrorCode AoModule::readRanges(const PropertyAccess& access)
 {
-    followRanges();
+    followRanges({0, m_spec.channels});
     ValueRange ranges[kMaxOutputs];
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
         ranges[channel] = mappedRange(channel);

@@ -72,7 +72,7 @@ ErrorCode BufferedAoModule::BfdAoScaleData(double* values, void* samples, uint32
     if (first >= scan.count) {
         return ErrorParamOutOfRange;
     }
-    followRanges();
+    followRanges(scan);
     const ErrorCode result = scale(values, static_cast<uint32_t*>(samples), count, scan, first);
     if (result == Success && position) {
         *position = (first + count % scan.count) % scan.count;
