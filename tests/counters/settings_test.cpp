@@ -202,6 +202,12 @@ TEST(CounterSettings, AnswerShortBuffersAndRefusals)
 
 TEST(CounterSettings, OutlastUnplugging)
 {
+    const auto replug = [](OpenCounters& open) {
+        open.card.unplug();
+        open.device->OnDeviceStateChanged(kDeviceRemoved);
+        open.card.replug();
+        ASSERT_EQ(open.device->OnDeviceStateChanged(kDevicePresent), Success);
+    };
     const std::tuple<ProductId, PropertyId, Reals> cases[] = {
         {ProductRV302, kTimer, {0, 50}},
         {ProductRV325, CFG_FmCollectionPeriodOfCounters, {40, 50}},
@@ -211,12 +217,15 @@ TEST(CounterSettings, OutlastUnplugging)
         OpenCounters open(product);
         SCOPED_TRACE(open.card.product.name);
         ASSERT_EQ(open.write(id, values), Success);
-        open.card.unplug();
-        open.device->OnDeviceStateChanged(kDeviceRemoved);
-        open.card.replug();
-        ASSERT_EQ(open.device->OnDeviceStateChanged(kDevicePresent), Success);
+        replug(open);
         EXPECT_EQ(readList<double>(open.module, id), values);
     }
+
+    // A timer that nobody has set keeps the module's own frequency.
+    OpenCounters open(ProductRV339BE);
+    open.card.block.set(148, uint64_t(0));
+    replug(open);
+    EXPECT_EQ(readList<double>(open.module, kTimer), Reals({1000, 1000}));
 }
 
 TEST(CounterSettings, OfTheRv862OutlastUnplugging)

@@ -118,7 +118,8 @@ bool CounterModule::sendSetting(PropertyId id, uint32_t count, const Words& valu
     return m_kernel.request(IOCTL_CT_SET_CFG, &request);
 }
 
-// All settings of a USB module are a word for each counter.
+// All settings of a USB module are a word for each counter. Numbers that nobody has set can be 0, which would
+// take the module's own from it.
 void CounterModule::restore()
 {
     for (const CounterSetting& setting : m_spec.settings) {
@@ -126,7 +127,9 @@ void CounterModule::restore()
         for (uint32_t counter = 0; counter < m_count; counter++) {
             values[counter] = wordOf(counter, setting.offset);
         }
-        sendSetting(setting.id, m_count, values);
+        if (std::holds_alternative<WordRule>(setting.rule) || std::ranges::max(values) != 0) {
+            sendSetting(setting.id, m_count, values);
+        }
     }
 }
 
