@@ -329,7 +329,7 @@ ErrorCode Kx970Inputs::beforeStart(RunMode& mode)
     }
     zelPlatform.pause(m_clocks.settlingTime());
     mode = m_buffered.settings().get(kInputSettings.sectionCount) != 0 ? RunMode::Finite : RunMode::Endless;
-    return Success;
+    return AiModule::beforeStart(mode);
 }
 
 // Every channel gets the range that the program has chosen. One that has still too much voltage keeps its

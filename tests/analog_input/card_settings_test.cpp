@@ -268,6 +268,16 @@ TEST(CardSettings, TriggerLevels)
             card.set(CFG_TriggerSourceLevel, -100.0, UpdHW);
             EXPECT_EQ(card.sent<uint32_t>(row.levelCode), 0u);
         }
+
+        // The range may change between two runs.
+        card.set(CFG_TriggerSourceLevel, 0.05);
+        ASSERT_EQ(card.prepare(4096), Success);
+        card.setList(CFG_VrgTypeOfChannels, std::vector<ValueRange>(card.m_channels, known.front()));
+        ASSERT_EQ(card.m_inputs.BfdAiStart(), Success);
+        const uint32_t code = card.sent<uint32_t>(row.levelCode);
+        card.m_inputs.BfdAiStop();
+        card.set(CFG_TriggerSourceLevel, 0.05, UpdHW);
+        EXPECT_EQ(code, card.sent<uint32_t>(row.levelCode));
     }
 }
 

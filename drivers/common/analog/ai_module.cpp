@@ -82,7 +82,7 @@ ErrorCode AiModule::readChannels(uint32_t start, uint32_t count, void* raw, doub
 ErrorCode AiModule::beforeStart(RunMode&)
 {
     followRanges(allChannelsFrom(0));
-    return m_buffered.followPairs();
+    return m_buffered.lacksChannels() || hasOldLevels() ? m_buffered.resend() : Success;
 }
 
 ErrorCode AiModule::fetch(const ChannelList& scan, void* samples)

@@ -123,6 +123,7 @@ protected:
     virtual std::optional<uint32_t> comparedChannel(SignalDrop source) const;
     CodeScale levelScale(SignalDrop source) const;
     CodeScale hysteresisScale(SignalDrop source) const;
+    bool hasOldLevels() const;
 
     AiSpec m_spec; // a copy: some cards tell a part of it themselves
     BufferedInput m_buffered;

@@ -84,6 +84,14 @@ ErrorCode AiModule::completeSettings(InputSettings& send) const
     return Success;
 }
 
+// The range of a compared channel may have changed since the preparation.
+bool AiModule::hasOldLevels() const
+{
+    const InputSettings inForce = m_buffered.settingsInForce();
+    InputSettings wanted = inForce;
+    return m_spec.triggerLevel.bits != 0 && completeSettings(wanted) == Success && wanted != inForce;
+}
+
 // `trigger` is where its settings start.
 ErrorCode AiModule::comparatorProperty(const PropertyAccess& access, uint32_t trigger,
                                        const ComparatorSetting& setting)

@@ -48,7 +48,8 @@ public:
     // For analog inputs. Differential pairs can leave fewer channels enabled than are scanned, and, when they
     // are made after the preparation, the card with fewer than its clock was set for.
     void completeMask(InputSettings& send) const;
-    ErrorCode followPairs();
+    bool lacksChannels() const;
+    ErrorCode resend(); // for the ring that is prepared
 
     // Answers `ErrorPropNotSpted` when the property is not one of clocked acquisition.
     ErrorCode property(const PropertyAccess& access);

@@ -258,8 +258,12 @@ ChannelList BufferedInput::scanInForce() const
     return scan.count != 0 ? scan : m_module.channelsFrom(settings.get(m_spec.settings.scanStart), 1);
 }
 
-ErrorCode BufferedInput::followPairs()
+bool BufferedInput::lacksChannels() const
 {
-    const uint32_t scanned = settingsInForce().get(m_spec.settings.scanCount);
-    return scanInForce().count < scanned ? send(m_progress->length()) : Success;
+    return scanInForce().count < settingsInForce().get(m_spec.settings.scanCount);
+}
+
+ErrorCode BufferedInput::resend()
+{
+    return send(m_progress->length());
 }

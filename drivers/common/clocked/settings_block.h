@@ -32,6 +32,8 @@ public:
 
     uint8_t* bytes() { return m_bytes; }
 
+    bool operator==(const SettingsBlock&) const = default;
+
 private:
     uint8_t m_bytes[kMaxSettingsSize] = {};
 };
