@@ -18,8 +18,10 @@ TEST(UsbModules, ComeBackWithTheirSettings)
         const std::vector ranges(module.m_channels, module.list<ValueRange>(CFG_FeatureVrgTypes).at(1));
         ASSERT_EQ(module.setList(CFG_VrgTypeOfChannels, ranges), Success);
         module.m_card.module<sim::AnalogInput>()->connect(1, sim::constant(0.3));
-        double before;
-        ASSERT_EQ(module.m_inputs.ReadSamples(1, 1, nullptr, &before), Success);
+        MapFuncPiece given = {.Size = sizeof given, .Degree = 1, .UpperLimit = 1e10, .Coef = {77, 0}};
+        ASSERT_EQ(module.m_inputs.SetScaleTable(0, sizeof given, &given), Success);
+        std::array<double, 2> before;
+        ASSERT_EQ(module.m_inputs.ReadSamples(0, 2, nullptr, before.data()), Success);
         void* ring = nullptr;
         uint32_t samples = 1000;
         ASSERT_EQ(module.m_inputs.BfdAiPrepare(samples, ring), Success);
@@ -27,14 +29,14 @@ TEST(UsbModules, ComeBackWithTheirSettings)
         module.m_card.unplug();
         module.m_device->OnDeviceStateChanged(kDeviceRemoved);
         EXPECT_EQ(module.list<ValueRange>(CFG_VrgTypeOfChannels), ranges);
-        double value;
-        EXPECT_EQ(module.m_inputs.ReadSamples(1, 1, nullptr, &value), ErrorDeviceIoTimeOut);
+        std::array<double, 2> values;
+        EXPECT_EQ(module.m_inputs.ReadSamples(0, 2, nullptr, values.data()), ErrorDeviceIoTimeOut);
 
         module.m_card.replug();
         ASSERT_EQ(module.m_device->OnDeviceStateChanged(kDevicePresent), Success);
         EXPECT_EQ(module.list<ValueRange>(CFG_VrgTypeOfChannels), ranges);
-        ASSERT_EQ(module.m_inputs.ReadSamples(1, 1, nullptr, &value), Success);
-        EXPECT_EQ(value, before);
+        ASSERT_EQ(module.m_inputs.ReadSamples(0, 2, nullptr, values.data()), Success);
+        EXPECT_EQ(values, before);
         EXPECT_EQ(module.m_inputs.BfdAiStart(), ErrorFuncNotInited);
         EXPECT_EQ(module.m_inputs.BfdAiPrepare(samples, ring), Success);
         EXPECT_EQ(module.m_inputs.BfdAiStart(), Success);

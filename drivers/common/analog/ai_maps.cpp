@@ -40,6 +40,19 @@ void AiModule::rebuildMaps()
     }
 }
 
+// The module may have refused its ranges, or have other calibration codes. A client's own map stays as long
+// as its range does.
+void AiModule::restored()
+{
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        if (m_maps[channel].isGiven()) {
+            followRange(channel);
+        } else if (const VRG_INFO* range = rangeInForce(channel)) {
+            buildMap(channel, *range);
+        }
+    }
+}
+
 // Another process may have changed the range, or a module may have come back without it.
 void AiModule::followRange(uint32_t channel)
 {

@@ -52,7 +52,7 @@ public:
     ErrorCode reload() override;
     ErrorCode reset() override { return m_buffered.release(); }
     void restore() override;
-    void restored() override { rebuildMaps(); }
+    void restored() override;
 
     uint32_t channels() const override { return m_spec.channels; }
     uint32_t channelCount() const override;

@@ -78,7 +78,7 @@ AiModule::ChannelRequest AiModule::allSettings() const
 
 void AiModule::restore()
 {
-    configure(allSettings());
+    resendSettings();
 }
 
 template <class Change>
