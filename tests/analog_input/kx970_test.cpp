@@ -415,6 +415,16 @@ TEST_F(Kx970, CountsWhatIsStillInTheCard)
     EXPECT_EQ(status.AiDataReady.DataCount, 1100u);
 }
 
+// It writes over nothing in the ring, but can lose samples itself.
+TEST_F(Kx970, TellsWhatTheCardHasLost)
+{
+    ASSERT_EQ(prepare(), Success);
+    ASSERT_EQ(m_inputs.BfdAiStart(), Success);
+    m_card.block.set(0x238, 300u);
+    m_card.signal(EvtBufferedAiOverrun);
+    EXPECT_EQ(statusOf(EvtBufferedAiOverrun).AiOverrun.DataCount, 300u);
+}
+
 // The same from a program's side
 TEST(Kx970Controls, GiveMarksWithTheirSamples)
 {

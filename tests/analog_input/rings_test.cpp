@@ -77,6 +77,24 @@ TEST(Rings, AStatusAfterAnOverrunLeadsToTheNextSamples)
     }
 }
 
+// A slow handler may keep several of them from being heard.
+TEST(Rings, OverrunsAddUpUntilTheyAreAcknowledged)
+{
+    for (uint32_t product : {ProductKX679, ProductKX634}) {
+        Acquisition card(product, 1000);
+        const auto lost = [&] { return card.statusOf(EvtBufferedAiOverrun).AiOverrun.DataCount; };
+        EXPECT_EQ(card.unread(), 900u);
+        card.simulated().clocked.acquire(500);
+        EXPECT_EQ(card.unread(), 900u);
+        EXPECT_EQ(lost(), 600u);
+        card.simulated().clocked.acquire(100);
+        EXPECT_EQ(card.unread(), 900u);
+        EventStatus status = {};
+        card.m_inputs.EventClearFlag(EvtBufferedAiOverrun, status);
+        EXPECT_EQ(lost(), 100u);
+    }
+}
+
 TEST(Rings, TheTimeGoesOnWhenACountStartsAgain)
 {
     for (uint32_t product : {ProductKX621, ProductKX634}) {

@@ -329,7 +329,7 @@ ErrorCode BufferedInput::eventStatus(EventId id, EventStatus& status)
             m_progress->skipLost();
         }
         status.AiOverrun.DataOffset = m_kernel.read<uint32_t>(m_spec.state.overrun);
-        status.AiOverrun.DataCount = m_progress->overrunCount();
+        status.AiOverrun.DataCount = reads ? m_progress->tellLost() : m_progress->overrunCount();
         return Success;
     case CacheOverflow:
         status.General.lParam = m_kernel.read<uint32_t>(m_spec.state.events + kPendingWords[CacheOverflow]);
@@ -350,6 +350,7 @@ ErrorCode BufferedInput::clearEvent(EventId id, const EventStatus& status)
         return Success; // whoever acquires takes the samples
     }
     if (event == Overrun) {
+        m_progress->acknowledgeLost();
         m_progress->skipLost();
     }
     if (event != HasStopped) {

@@ -28,6 +28,8 @@ void RingProgress::restart(RunMode mode)
     const InputSettingsLayout& at = m_spec.settings;
     const uint64_t ringLength = length();
     m_passed = 0;
+    m_lost = 0;
+    m_toldLost = 0;
     m_section = std::max<uint64_t>(1, uint64_t(channelCount()) * setting(at.sectionLength));
     const uint64_t record = boundedProduct(m_section, setting(at.sectionCount));
     const bool isWhole = record != 0 && record <= ringLength && pausesBetweenRecords();
@@ -37,7 +39,7 @@ void RingProgress::restart(RunMode mode)
     m_samplesOfRun = mode == RunMode::Finite && cycles != 0 ? boundedProduct(record, cycles) : UINT64_MAX;
 }
 
-// Until the next trigger nothing is written over.
+// Until the next start trigger nothing is written over, and a stop trigger is to leave a whole record.
 bool RingProgress::pausesBetweenRecords() const
 {
     return std::ranges::any_of(m_spec.settings.triggers, [this](uint32_t trigger) {
@@ -77,6 +79,7 @@ uint64_t RingProgress::skipLost()
     if (samples != 0) {
         const uint32_t offset = unread().offset;
         pass(samples);
+        m_lost += samples;
         m_kernel.store(m_spec.state.overrun, offset);
         m_kernel.store(m_spec.state.overrun + 4, uint32_t(samples));
         if (!reported) {
@@ -87,4 +90,16 @@ uint64_t RingProgress::skipLost()
         m_kernel.clearFlag(overrunPending());
     }
     return samples;
+}
+
+uint32_t RingProgress::tellLost()
+{
+    m_toldLost = uint32_t(std::min<uint64_t>(m_lost, INT32_MAX)); // the most that a handler can be told
+    return m_toldLost;
+}
+
+void RingProgress::acknowledgeLost()
+{
+    m_lost -= m_toldLost;
+    m_toldLost = 0;
 }

@@ -36,6 +36,9 @@ public:
     virtual void take(uint32_t count) = 0;
     // Gives up what is lost, answers how many samples that were, and makes sure that an overrun is signalled.
     uint64_t skipLost();
+    // All that was lost since the client last acknowledged an overrun: it may have been busy for several.
+    virtual uint32_t tellLost();
+    void acknowledgeLost(); // what it was told of
     // By the kernel driver, whose count leaves out the section under way until `skipLost`.
     bool overrunReported() const { return m_kernel.read<uint32_t>(overrunPending()) != 0; }
     // A new run has begun.
@@ -96,6 +99,8 @@ private:
     uint64_t untold(uint64_t unread) const;
 
     // Of this run, in samples
+    uint64_t m_lost = 0; // and not yet acknowledged
+    uint32_t m_toldLost = 0;
     uint64_t m_section = 1;
     uint64_t m_spare = 0; // what the ring holds beside a section or a record
     uint64_t m_samplesOfRun = UINT64_MAX;
