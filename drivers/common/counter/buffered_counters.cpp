@@ -29,7 +29,7 @@ BufferedCounters::BufferedCounters(DeviceModule& device, const CounterSpec& spec
 {
 }
 
-// What another process has prepared goes on.
+// What others have prepared, through another object or in another process, goes on.
 BufferedCounters::~BufferedCounters()
 {
     if (std::ranges::any_of(m_rings, &Mapping::data)) {

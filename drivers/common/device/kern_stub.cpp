@@ -19,18 +19,6 @@ bool isNamed(EventId id)
 
 } // namespace
 
-std::shared_ptr<CalibrationClaim> CalibrationClaim::of(int32_t deviceNumber)
-{
-    static std::mutex lock;
-    static std::map<int32_t, std::weak_ptr<CalibrationClaim>> claims;
-    const std::lock_guard hold(lock);
-    std::shared_ptr<CalibrationClaim> claim = claims[deviceNumber].lock();
-    if (!claim) {
-        claims[deviceNumber] = claim = std::make_shared<CalibrationClaim>();
-    }
-    return claim;
-}
-
 DaqKernStub::~DaqKernStub()
 {
     for (const auto& [id, handle] : m_events) {
