@@ -50,6 +50,20 @@ public:
         }
     }
 
+    // One run, in which the call behind so many others of this thread fails. False when there were not as
+    // many.
+    static bool once(uint32_t callsBefore, const std::function<void()>& scene)
+    {
+        install();
+        MachineFault& fault = get();
+        fault.reset(callsBefore);
+        fault.spareOtherThreads();
+        fault.arm();
+        scene();
+        fault.disarm();
+        return fault.failed() != None;
+    }
+
     // For a test that starts the libraries' threads before the sweep: first, but after the simulated kernel.
     // The calls stay in place for good, since the threads go on making them.
     static void install()
