@@ -28,28 +28,37 @@ public:
     void pass(uint64_t microseconds) { m_kernel.advance(microseconds); }
     void callHandlers() { EXPECT_TRUE(m_gate.open()) << "Events come without an end"; }
 
-    // For a call that waits for the device. Time passes, and handlers are called.
+    // For a call that waits for the device. Time passes in such steps, and handlers are called.
     template <class Call>
-    auto await(Call call)
+    auto await(uint64_t microseconds, Call call)
     {
-        const std::jthread clock([this](const std::stop_token& end) {
+        const std::jthread clock([=, this](const std::stop_token& end) {
             while (!end.stop_requested()) {
-                pass(1000);
+                pass(microseconds);
                 callHandlers();
             }
         });
         return call();
     }
 
-    // One of the requests that these calls make to the machine may be refused. Tells whether one was.
-    bool disturb(const std::function<void()>& calls) const
+    // Now and then one of the requests behind a call is refused. The call may fail then, but must do its work
+    // when it is repeated.
+    ErrorCode call(const std::function<ErrorCode()>& work)
     {
-        constexpr int32_t kMostRequests = 30;
-        const bool wasRefused = MachineFault::once(uint32_t(run.number(0, kMostRequests)), calls);
-        run.note(wasRefused ? "(a request was refused)" : "");
-        return wasRefused;
+        constexpr int32_t kMostRequests = 10;
+        if (!run.chance(10)) {
+            return work();
+        }
+        ErrorCode result = Success;
+        const auto before = uint32_t(run.number(0, kMostRequests));
+        if (!MachineFault::refuseOne(before, [&] { result = work(); }) || !ZelFailed(result)) {
+            return result;
+        }
+        run.note("(refused, repeated)");
+        return work();
     }
 
+    bool canBeUnplugged() const { return card.family.registerPages == 0; } // as USB modules
     // Without a handler for removal or return, the controls lose the device.
     void replug()
     {

@@ -50,14 +50,14 @@ public:
         }
     }
 
-    // One run, in which the call behind so many others of this thread fails. False when there were not as
-    // many.
-    static bool once(uint32_t callsBefore, const std::function<void()>& scene)
+    // Runs a scene once, in which a device refuses the request that comes after so many others. False when
+    // there were not as many.
+    static bool refuseOne(uint32_t requestsBefore, const std::function<void()>& scene)
     {
         install();
         MachineFault& fault = get();
-        fault.reset(callsBefore);
-        fault.spareOtherThreads();
+        fault.reset(requestsBefore);
+        fault.m_onlyDevices = true;
         fault.arm();
         scene();
         fault.disarm();
@@ -154,6 +154,7 @@ private:
     {
         m_armed = false;
         m_onlyThread = std::thread::id();
+        m_onlyDevices = false;
         m_callsBefore = callsBefore;
         m_failed = None;
         m_request = 0;
@@ -162,7 +163,8 @@ private:
     bool fails(Call call, uint32_t request = 0)
     {
         const std::thread::id only = m_onlyThread;
-        if (!m_armed || (only != std::thread::id() && only != std::this_thread::get_id()) ||
+        const bool isDevices = call == Request && request >> 8 != IOCTL_MAGIC_KLIB; // which has the events
+        if (!m_armed || (m_onlyDevices && !isDevices) || (only != std::thread::id() && only != std::this_thread::get_id()) ||
             (m_failed != None && !m_lasts)) {
             return false;
         }
@@ -182,6 +184,7 @@ private:
     std::atomic<bool> m_armed = false;
     std::atomic<bool> m_lasts = false;
     std::atomic<std::thread::id> m_onlyThread;
+    std::atomic<bool> m_onlyDevices = false;
     std::atomic<uint32_t> m_callsBefore = 0;
     std::atomic<Call> m_failed = None;
     std::atomic<uint32_t> m_request = 0;
