@@ -30,17 +30,19 @@ public:
         listen<&ClockedInput::hearData>(calls.dataReady);
         listen<&ClockedInput::hearOverrun>(EventId(calls.dataReady + 1));
         listen<&ClockedInput::hearEnd>(EventId(calls.dataReady + 3));
-        TDaqCtrlBase_addEventHandler(m_control, EvtDeviceReconnected, [](void*, void*, void*) {}, nullptr);
+        TDaqCtrlBase_addEventHandler(
+            m_control, EvtDeviceReconnected, [](void*, void*, void*) {}, nullptr);
     }
 
     virtual std::vector<Step> steps()
     {
+        changeShape(); // with the sections that a control has at first, a loss could be 251 scans more
         return {
             {"shape", 2, [this] { changeShape(); }},
             {"prepare", 1, [this] { prepare(); }},
             {"start", 4, [this] { start(); }},
             {"run once", m_calls.runOnce ? 1 : 0, [this] { runOnce(); }},
-            {"pass", 8, [this] { pass(m_random.number(1, m_random.chance(20) ? 2000 : 200)); }},
+            {"pass", 8, [this] { pass(drawPause()); }},
             {"handlers", 4, [this] { callHandlers(); }},
             {"read", 8, [this] { read(); }},
             {"stop", 2, [this] { stop(); }},
@@ -55,6 +57,10 @@ protected:
     virtual int32_t levelOf(double sample, int32_t channel) const = 0;
 
     ControlState state() const { return TDaqCtrlBase_getState(m_control); }
+    bool isBusy() const
+    {
+        return state() == Running || (hasRun() && kNotYetMended.unreadDataOfAFiniteRunAreToldForEver);
+    }
     void forgetRun() { m_run = {}; }
 
     Bench m_bench;
@@ -73,7 +79,9 @@ private:
         return {.start = m_random.number(0, channels() - count),
                 .channels = count,
                 .section = isCut && !isEndless && m_random.chance(50) ? 0 : section,
-                .length = isEndless ? 0 : isCut ? m_random.number(1, 2000) : section * m_random.number(1, 5),
+                .length = isEndless ? 0
+                          : isCut   ? m_random.number(1, 2000)
+                                    : section * m_random.number(1, 5),
                 .rate = double(m_random.number(100, 2000))};
     }
 
@@ -99,7 +107,8 @@ private:
         if (state() == Idle) {
             forgetRun();
         }
-        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_control); }), isRunning ? ErrorFuncBusy : Success);
+        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_control); }),
+                  isRunning ? ErrorFuncBusy : Success);
     }
 
     void begin(const std::function<ErrorCode()>& run)
@@ -177,6 +186,17 @@ private:
 
     // ---- Time and events
 
+    // Often as long as it takes to fill the ring, or nearly so.
+    int32_t drawPause()
+    {
+        if (!hasRun() || m_random.chance(70)) {
+            return m_random.number(1, m_random.chance(80) ? 200 : 2000);
+        }
+        const int64_t toEnd = (m_run.capacity - taken() + passed()) / m_run.shape.channels;
+        const int32_t section = m_run.shape.section;
+        return std::max(1, int32_t(toEnd) + m_random.number(-section, section));
+    }
+
     void pass(int32_t scans)
     {
         m_random.note(std::to_string(scans));
@@ -218,7 +238,7 @@ private:
 
     void hearData(const BfdAiEventArgs& args)
     {
-        if (m_onlyNotes) {
+        if (m_onlyNotes || !hasRun()) {
             return;
         }
         m_random.note("\n   data " + std::to_string(args.Count));
@@ -231,6 +251,9 @@ private:
 
     void hearOverrun(const BfdAiEventArgs& args)
     {
+        if (!hasRun()) {
+            return;
+        }
         m_run.toldLost += args.Count;
         m_random.note("\n   overrun " + std::to_string(args.Count));
         dawdle();
@@ -245,7 +268,8 @@ private:
         m_random.note("\n   end " + std::to_string(args.Count));
         if (hasRun()) {
             EXPECT_EQ(state(), Stopped);
-            take(m_random.number(0, args.Count));
+            take(kNotYetMended.unreadDataOfAFiniteRunAreToldForEver ? args.Count
+                                                                    : m_random.number(0, args.Count));
         }
     }
 
@@ -284,8 +308,9 @@ private:
         if (!kNotYetMended.aStatusTellsMoreThanCanBeRead && m_random.chance(30)) {
             pass(m_random.number(1, m_run.shape.section));
         }
+        const int64_t before = m_run.read;
         take(m_random.chance(50) ? ready : m_random.number(0, ready));
-        if (now == Stopped || m_random.chance(50)) {
+        if (m_run.read != before && m_random.chance(50)) {
             checkLoss();
         }
     }
@@ -301,7 +326,11 @@ private:
         }
         const int64_t late = taken() - passed() - room(); // some devices go on with the read
         std::vector<double> samples;
-        EXPECT_EQ(m_bench.call([&] { samples.clear(); return m_calls.read(m_control, count, samples); }), Success);
+        EXPECT_EQ(m_bench.call([&] {
+            samples.clear();
+            return m_calls.read(m_control, count, samples);
+        }),
+                  Success);
         EXPECT_EQ(samples.size(), size_t(count));
         if (late > 0 && !samples.empty()) {
             skipLost(late, samples[0]);
@@ -317,10 +346,7 @@ private:
     {
         return m_run.shape.start + int32_t(place % m_run.shape.channels);
     }
-    int32_t levelAt(int64_t place) const
-    {
-        return ::levelOf(place / m_run.shape.channels, channelAt(place));
-    }
+    int32_t levelAt(int64_t place) const { return ::levelOf(place / m_run.shape.channels, channelAt(place)); }
 
     // An input that was late goes on with the oldest scans that are left.
     void skipLost(int64_t late, double first)
@@ -380,7 +406,8 @@ public:
 private:
     double atTerminal(int32_t level) const
     {
-        return m_range.low + (m_range.high - m_range.low) * (kLowest + (kHighest - kLowest) * level / kLevels);
+        return m_range.low +
+               (m_range.high - m_range.low) * (kLowest + (kHighest - kLowest) * level / kLevels);
     }
     int32_t channels() const override { return int32_t(m_inputs.channels()); }
     int32_t levelOf(double sample, int32_t channel) const override
@@ -413,7 +440,8 @@ private:
         MathInterval values = {};
         int32_t unit = 0;
         KvxGetValueRangeInformation(range, 0, nullptr, &values, &unit);
-        if (state() == Running || unit != UnitVolt || values.Min > m_readings.front() || values.Max < m_readings.back()) {
+        if (isBusy() || unit != UnitVolt || values.Min > m_readings.front() ||
+            values.Max < m_readings.back()) {
             return;
         }
         const int32_t number = m_random.number(0, channels() - 1);
@@ -431,14 +459,16 @@ private:
     // The program gives a channel a map of its own, by which it reads the other way round.
     void turnMap()
     {
-        if (state() == Running || kNotYetMended.rangesTakeTheMapsOfOthers) {
+        if (isBusy() || kNotYetMended.rangesTakeTheMapsOfOthers) {
             return;
         }
         const int32_t number = m_random.number(0, channels() - 1);
         m_random.note(std::to_string(number));
         std::vector<uint8_t> map(4096);
         auto size = int32_t(map.size());
-        EXPECT_EQ(TAiChannel_getScaleTable(channel(number), &size, reinterpret_cast<MapFuncPiece*>(map.data())), Success);
+        EXPECT_EQ(
+            TAiChannel_getScaleTable(channel(number), &size, reinterpret_cast<MapFuncPiece*>(map.data())),
+            Success);
         for (int32_t at = 0; at < size;) {
             auto* const piece = reinterpret_cast<MapFuncPiece*>(map.data() + at);
             for (int32_t power = 0; power <= piece->Degree; power++) {
@@ -446,7 +476,9 @@ private:
             }
             at += piece->Size;
         }
-        EXPECT_EQ(TAiChannel_setScaleTable(channel(number), size, reinterpret_cast<MapFuncPiece*>(map.data())), Success);
+        EXPECT_EQ(
+            TAiChannel_setScaleTable(channel(number), size, reinterpret_cast<MapFuncPiece*>(map.data())),
+            Success);
         m_signs[size_t(number)] *= -1;
         forgetRun();
     }
@@ -484,9 +516,12 @@ public:
         const bool canBeOutputs = TDioFeatures_getPortProgrammable(TDioCtrlBase_getFeatures(control));
         for (int32_t port = 0; port < channels(); port++) {
             if (canBeOutputs) {
-                TDioPort_setDirection(static_cast<DioPortImpl*>(TArray_getItem(TDioCtrlBase_getPorts(control), port)), AllLinesIn);
+                TDioPort_setDirection(
+                    static_cast<DioPortImpl*>(TArray_getItem(TDioCtrlBase_getPorts(control), port)),
+                    AllLinesIn);
             }
-            m_lines.connect(uint32_t(port), [this, port](double seconds) { return uint8_t(m_signal.level(seconds, port)); });
+            m_lines.connect(uint32_t(port),
+                            [this, port](double seconds) { return uint8_t(m_signal.level(seconds, port)); });
         }
     }
 

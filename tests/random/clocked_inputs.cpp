@@ -73,8 +73,8 @@ const ClockedInputCalls kWaveformAiCalls = {
         [](DaqCtrlBaseImpl* control) {
             ConversionImpl* const conversion = TWaveformAiCtrl_getConversion(control);
             RecordImpl* const record = TWaveformAiCtrl_getRecord(control);
-            return InputShape{TConversion_getChannelStart(conversion), TConversion_getChannelCount(conversion),
-                              TRecord_getSectionLength(record),
+            return InputShape{TConversion_getChannelStart(conversion),
+                              TConversion_getChannelCount(conversion), TRecord_getSectionLength(record),
                               TRecord_getSectionLength(record) * TRecord_getSectionCount(record),
                               TConversion_getClockRate(conversion)};
         },
@@ -122,8 +122,8 @@ const ClockedInputCalls kBufferedDiCalls = {
         [](DaqCtrlBaseImpl* control, int32_t count, std::vector<double>& samples) {
             std::vector<uint8_t> levels(size_t(count), 0);
             int32_t returned = 0;
-            const ErrorCode result =
-                TBufferedDiCtrl_GetData(control, count, levels.data(), 0, &returned, nullptr, nullptr, nullptr);
+            const ErrorCode result = TBufferedDiCtrl_GetData(control, count, levels.data(), 0, &returned,
+                                                             nullptr, nullptr, nullptr);
             samples.insert(samples.end(), levels.begin(), levels.begin() + returned);
             return result;
         },

@@ -1,5 +1,5 @@
-// What the inputs of a random run carry: each sample tells its channel and its scan, by a level that can be told
-// from its neighbours in every range and on eight digital lines.
+// What the inputs of a random run carry: each sample tells its channel and its scan, by a level that can be
+// told from its neighbours in every range and on eight digital lines.
 #ifndef SCAN_SIGNAL_H
 #define SCAN_SIGNAL_H
 
@@ -23,7 +23,8 @@ constexpr int32_t levelOf(int64_t scan, int32_t channel)
 // A run's scans come at equal times from 0 on. Their rate shows with the second one.
 class ScanSignal {
 public:
-    // Let so much time pass first: what is sampled beside a run has the machine's time, which is then greater.
+    // Let so much time pass first: what is sampled beside a run has the machine's time, which is then
+    // greater.
     static constexpr double kLongestRun = 1e6; // seconds
 
     void restart()
