@@ -1,0 +1,124 @@
+// Clocked analog input as programs get it, on every kind of card. The first two channels of a scan tell its
+// number, so that a lost, repeated or misplaced one shows.
+#include <gtest/gtest.h>
+
+#include <atomic>
+
+#include "tests/analog_input/open_inputs.h"
+#include "tests/support/products.h"
+
+namespace {
+
+constexpr int32_t kDouble = sizeof(double);
+constexpr int kDigits = 50; // values of a channel that no card takes one for another
+constexpr int kNumbers = kDigits * kDigits;
+
+class ClockedInputs : public testing::TestWithParam<ProductId> {
+protected:
+    ~ClockedInputs() override { TDaqCtrlBase_Dispose(m_control); }
+
+    DaqCtrlBaseImpl* select(ControlKindBit kind)
+    {
+        const DeviceInformation device = {m_card.number, ModeWrite, 0, L""};
+        TDaqCtrlBase_Dispose(std::exchange(m_control, TDaqCtrlBase_Create(kind)));
+        EXPECT_EQ(TDaqCtrlBase_setSelectedDevice(m_control, &device), Success);
+        XArray* const channels = TAiCtrlBase_getChannels(m_control);
+        for (uint32_t i = 0; i < 2; i++) {
+            m_limits[i] = limitsOf(
+                TAiChannel_getValueRange(static_cast<AiChannelImpl*>(TArray_getItem(channels, int32_t(i)))));
+            m_scans[i] = 0;
+            m_inputs.connect(i, [this, i](double) {
+                const int scan = m_scans[i]++;
+                return m_limits[i].at(((i == 0 ? scan : scan / kDigits) % kDigits + 0.5) / kDigits);
+            });
+        }
+        return m_control;
+    }
+
+    // A buffered control for two channels. 0 leaves the interval count as it is.
+    void startBuffered(int32_t samples, int32_t interval, bool streams)
+    {
+        ScanChannelImpl* const scan = TBufferedAiCtrl_getScanChannel(select(CtrlBufferedAi));
+        EXPECT_EQ(TScanChannel_setChannelCount(scan, 2), Success);
+        EXPECT_EQ(TScanChannel_setSamples(scan, samples), Success);
+        if (interval != 0) {
+            EXPECT_EQ(TScanChannel_setIntervalCount(scan, interval), Success);
+        }
+        EXPECT_EQ(TBufferedAiCtrl_setStreaming(m_control, streams), Success);
+        EXPECT_EQ(TBufferedAiCtrl_Start(m_control), Success);
+    }
+
+    // A waveform control for two channels. Answers its rate.
+    double waveform(double rate, int32_t section, int32_t sections)
+    {
+        ConversionImpl* const conversion = TWaveformAiCtrl_getConversion(select(CtrlWaveformAi));
+        RecordImpl* const record = TWaveformAiCtrl_getRecord(m_control);
+        EXPECT_EQ(TConversion_setChannelCount(conversion, 2), Success);
+        TConversion_setClockRate(conversion, rate);
+        EXPECT_EQ(TRecord_setSectionLength(record, section), Success);
+        EXPECT_EQ(TRecord_setSectionCount(record, sections), Success);
+        return TConversion_getClockRate(conversion);
+    }
+
+    int32_t ready()
+    {
+        int32_t count = 0;
+        int32_t offset = 0;
+        TBufferedAiCtrl_GetBufferStatus(m_control, &count, &offset);
+        return count;
+    }
+
+    // Takes them from the buffered control: they must follow each other from the scan `first` on.
+    void take(int32_t count, int first)
+    {
+        std::vector<double> data(size_t(count), NAN);
+        ASSERT_EQ(TBufferedAiCtrl_GetData(m_control, kDouble, count, data.data()), Success);
+        expectScans(data, first);
+    }
+
+    void expectScans(const std::vector<double>& data, int first)
+    {
+        for (size_t i = 0; i + 1 < data.size(); i += 2) {
+            ASSERT_EQ(numberOf(&data[i]), (first + int(i / 2)) % kNumbers) << "at place " << i / 2;
+        }
+    }
+
+    int numberOf(const double* scan) const
+    {
+        const auto digit = [&](int i) {
+            return int(floor((scan[i] - m_limits[i].low) / m_limits[i].span() * kDigits));
+        };
+        return digit(0) + digit(1) * kDigits;
+    }
+
+    sim::Kernel m_kernel;
+    sim::Card& m_card = m_kernel.plugIn(GetParam());
+    sim::AnalogInput& m_inputs = *m_card.module<sim::AnalogInput>();
+    DaqCtrlBaseImpl* m_control = nullptr;
+    Limits m_limits[2] = {};
+    std::atomic<int> m_scans[2] = {}; // taken so far
+};
+
+// Also when another section has begun meanwhile.
+TEST_P(ClockedInputs, HaveWhatAStatusTells)
+{
+    for (const int late : {950, 1999}) {
+        startBuffered(1000, 100, true);
+        m_inputs.clocked.acquire(uint64_t(late));
+        const int32_t count = ready();
+        EXPECT_GE(count, 2 * 800);
+        m_inputs.clocked.acquire(50);
+        std::vector<double> data(size_t(count), NAN);
+        ASSERT_EQ(TBufferedAiCtrl_GetData(m_control, kDouble, count, data.data()), Success);
+        expectScans(data, numberOf(data.data()));
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, ClockedInputs, testing::ValuesIn([] {
+                             std::vector<ProductId> products = productsWith<sim::AnalogInput>();
+                             std::erase(products, ProductKODA226); // they measure no voltages
+                             std::erase(products, ProductKODA268);
+                             return products;
+                         }()));
+
+} // namespace
