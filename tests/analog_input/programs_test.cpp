@@ -114,6 +114,26 @@ TEST_P(ClockedInputs, HaveWhatAStatusTells)
     }
 }
 
+// And the time that they tell goes with the samples.
+TEST_P(ClockedInputs, RunAtTheRateThatTheyTell)
+{
+    const double told = waveform(30'000, 1000, 0);
+    ASSERT_EQ(TWaveformAiCtrl_Start(m_control), Success);
+    std::vector<double> data(20'000);
+    double firstTime = 0;
+    for (int i = 0, taken = 0; i < 20; i++) {
+        m_kernel.advance(100'000);
+        int32_t count = 0;
+        double time = 0;
+        TWaveformAiCtrl_GetData(m_control, kDouble, int32_t(data.size()), data.data(), 0, &count, &time,
+                                nullptr, nullptr);
+        firstTime = i == 0 ? time : firstTime;
+        EXPECT_NEAR(time, firstTime == 0 ? 0 : firstTime + taken / told, 1e-4);
+        taken += count / 2;
+    }
+    EXPECT_NEAR(m_scans[0], 2 * told, 2);
+}
+
 INSTANTIATE_TEST_SUITE_P(, ClockedInputs, testing::ValuesIn([] {
                              std::vector<ProductId> products = productsWith<sim::AnalogInput>();
                              std::erase(products, ProductKODA226); // they measure no voltages

@@ -177,7 +177,8 @@ ErrorCode BufferedInput::adjustRate(double& rate, InputSettings& send) const
 {
     const ScanCounts counts = scanCounts();
     const ErrorCode warning = m_module.rateBounds(counts).limit(rate);
-    rate = m_module.setClock(rate, counts, send);
+    const double made = m_module.setClock(rate, counts, send);
+    rate = isOwnClock(m_settings.get<SignalDrop>(m_spec.settings.clockSource)) ? made : rate;
     return warning;
 }
 
