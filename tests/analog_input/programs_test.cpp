@@ -99,6 +99,38 @@ protected:
     std::atomic<int> m_scans[2] = {}; // taken so far
 };
 
+// Whatever the interval count is, and though some cards take sections of four scans alone.
+TEST_P(ClockedInputs, FillABufferOfAnyLengthOnce)
+{
+    constexpr int32_t kLengths[][2] = {{500, 0}, {1500, 0}, {1000, 250}, {500, 1000}, {1001, 300}};
+    for (const auto& [samples, interval] : kLengths) {
+        SCOPED_TRACE(testing::Message() << samples << " samples, interval count " << interval);
+        startBuffered(samples, interval, false);
+        m_inputs.clocked.acquire(3000);
+        EXPECT_EQ(TDaqCtrlBase_getState(m_control), Stopped);
+        take(2 * samples, 0);
+    }
+}
+
+TEST_P(ClockedInputs, StreamThroughABufferOfAnyLength)
+{
+    m_inputs.clocked.tellsWholeSections = true;
+    constexpr int32_t kLengths[][2] = {{500, 0}, {500, 250}, {500, 125}};
+    for (const auto& [samples, interval] : kLengths) {
+        SCOPED_TRACE(testing::Message() << samples << " samples, interval count " << interval);
+        startBuffered(samples, interval, true);
+        int taken = 0;
+        for (int i = 0; i < 30 && !HasFatalFailure(); i++) {
+            m_inputs.clocked.acquire(50);
+            if (const int32_t count = ready()) {
+                take(count, taken);
+                taken += count / 2;
+            }
+        }
+        EXPECT_GE(taken, 1200);
+    }
+}
+
 // Also when another section has begun meanwhile.
 TEST_P(ClockedInputs, HaveWhatAStatusTells)
 {
