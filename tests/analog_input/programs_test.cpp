@@ -166,6 +166,26 @@ TEST_P(ClockedInputs, RunAtTheRateThatTheyTell)
     EXPECT_NEAR(m_scans[0], 2 * told, 2);
 }
 
+// Who reads each record in time gets it whole, though the next one has begun.
+TEST_P(ClockedInputs, GiveEachOfManyRecordsWhole)
+{
+    m_inputs.clocked.tellsWholeSections = true;
+    waveform(1000, 1000, 1);
+    if (TRecord_setCycles(TWaveformAiCtrl_getRecord(m_control), 0) != Success) {
+        return;
+    }
+    ASSERT_EQ(TWaveformAiCtrl_Start(m_control), Success);
+    m_inputs.clocked.acquire(500);
+    for (int record = 0; record < 5; record++) {
+        m_inputs.clocked.acquire(1000);
+        std::vector<double> data(2000, NAN);
+        int32_t count = 0;
+        TWaveformAiCtrl_GetData(m_control, kDouble, 2000, data.data(), 0, &count, nullptr, nullptr, nullptr);
+        ASSERT_EQ(count, 2000);
+        expectScans(data, 1000 * record);
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(, ClockedInputs, testing::ValuesIn([] {
                              std::vector<ProductId> products = productsWith<sim::AnalogInput>();
                              std::erase(products, ProductKODA226); // they measure no voltages
