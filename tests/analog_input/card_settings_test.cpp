@@ -221,13 +221,14 @@ TEST(CardSettings, OneTwoFourOrEightChannelsOfTheNm527)
     EXPECT_EQ(card.set(CFG_ScanChannelCount, 8u, UpdHW), WarningPropValueOutOfRange);
     EXPECT_EQ(card.sent<uint32_t>(12), 0x3Cu);
 
-    card.set(CFG_RecordSectionLength, 1001u, UpdHW);
+    EXPECT_EQ(card.set(CFG_RecordSectionLength, 1001u, UpdHW), WarningPropValueConflict);
     EXPECT_EQ(card.sent<uint32_t>(32), 1004u);
     EXPECT_EQ(card.sent<uint32_t>(36), 1001u);
     EXPECT_EQ(card.get<uint32_t>(CFG_RecordSectionLength), 1004u);
 
     // Of three enabled channels it takes the first two.
-    card.setList(CFG_ScanEnabledChannels, std::vector<uint8_t>{0, 0, 1, 0, 1, 0, 1, 0}, UpdHW);
+    EXPECT_EQ(card.setList(CFG_ScanEnabledChannels, std::vector<uint8_t>{0, 0, 1, 0, 1, 0, 1, 0}, UpdHW),
+              WarningPropValueConflict);
     EXPECT_EQ(card.sent<uint32_t>(8), 2u);
     EXPECT_EQ(card.sent<uint32_t>(12), 0x54u);
 }
