@@ -243,7 +243,7 @@ TEST(DigitalRules, BlockTimes)
         uint32_t code;
         double read;
     } cases[] = {
-        {ProductKX679, 0.0004, Success, 1, 0.001},    {ProductKX679, 1, Success, 255, 0.255},
+        {ProductKX679, 0.0004, kBeyond, 1, 0.001},    {ProductKX679, 1, kBeyond, 255, 0.255},
         {ProductKX621, 0.0004, kBeyond, 1, 0.001},    {ProductKX621, 0.1, Success, 100, 0.1},
         {ProductKX621, -1, kBeyond, 255, 0.255},      {ProductKX621, 1e300, kBeyond, 255, 0.255},
         {ProductKX492, 0.03, kBeyond, 60, 0.06},      {ProductKX492BE, 0.0015, Success, 0, 0.001},
