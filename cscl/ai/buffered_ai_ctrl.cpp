@@ -138,7 +138,8 @@ ErrorCode BufferedAiCtrlImpl::RunOnce()
         return result;
     }
     if (module()->getIntfType() == kOlderInterface) {
-        return runWithin(visit, [this] { return OV3AiRunOnce(inputs(), false); });
+        const ErrorCode result = runWithin(visit, [this] { return OV3AiRunOnce(inputs(), false); });
+        return result == Success && !hasStarted() ? WarningFuncStopped : result; // the buffer is gone
     }
     const ErrorCode result = startRun();
     return result ? result : waitForStop(visit);
