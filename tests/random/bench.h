@@ -4,24 +4,33 @@
 
 #include "sim/kernel.h"
 #include "tests/random/event_gate.h"
+#include "tests/random/not_yet_mended.h"
 #include "tests/random/random_run.h"
 #include "tests/support/machine_fault.h"
 
 class Bench {
 public:
     Bench(ProductId product, RandomRun& run)
-        : card(m_kernel.plugIn(product))
+        : Bench(std::vector{product}, run)
+    {
+    }
+    // Several modules of a chassis are one device.
+    Bench(const std::vector<ProductId>& products, RandomRun& run)
+        : m_device(plugIn(products))
+        , card(*m_kernel.cards().front())
         , run(run)
     {
     }
     ~Bench() { std::ranges::for_each(m_controls, TDaqCtrlBase_Dispose); }
 
+    // Null when the device has nothing for this kind of control.
     DaqCtrlBaseImpl* open(ControlKindBit kind)
     {
         DaqCtrlBaseImpl* const control = m_controls.emplace_back(TDaqCtrlBase_Create(kind));
-        const DeviceInformation device = {card.number, ModeWrite, 0, L""};
-        EXPECT_EQ(TDaqCtrlBase_setSelectedDevice(control, &device), Success);
-        return control;
+        const DeviceInformation device = {m_device, ModeWrite, 0, L""};
+        const ErrorCode result = TDaqCtrlBase_setSelectedDevice(control, &device);
+        EXPECT_TRUE(result == Success || result == ErrorFuncNotSpted) << result;
+        return result == Success ? control : nullptr;
     }
 
     // The device goes on by its clock, but no handler is called yet.
@@ -41,43 +50,64 @@ public:
         return call();
     }
 
-    // Now and then one of the requests behind a call is refused. The call may fail then, but must do its work
-    // when it is repeated.
-    ErrorCode call(const std::function<ErrorCode()>& work)
+    // Now and then a device refuses one of the requests behind a call. The call may fail then, but must do its
+    // work when the program repeats it.
+    ErrorCode insist(const std::function<ErrorCode()>& call, int32_t percentRefused = 10)
     {
         constexpr int32_t kMostRequests = 10;
-        if (!run.chance(10)) {
-            return work();
-        }
         ErrorCode result = Success;
-        const auto before = uint32_t(run.number(0, kMostRequests));
-        if (!MachineFault::refuseOne(before, [&] { result = work(); }) || !ZelFailed(result)) {
-            return result;
+        if (run.chance(percentRefused)) {
+            const auto before = uint32_t(run.number(0, kMostRequests));
+            const bool wasRefused = MachineFault::refuseOne(before, [&] { result = call(); });
+            run.note(wasRefused ? "(refused)" : "");
+            if (!wasRefused || !ZelFailed(result)) {
+                return result;
+            }
         }
-        run.note("(refused, repeated)");
-        return work();
+        return call();
     }
 
     bool canBeUnplugged() const { return card.family.registerPages == 0; } // as USB modules
     // Without a handler for removal or return, the controls lose the device.
-    void replug()
+    void replug() { replug(card); }
+    void replug(sim::Card& module)
     {
-        card.unplug();
+        module.unplug();
         callHandlers();
-        card.replug();
-        callHandlers();
+        const auto comeBack = [&] {
+            module.replug();
+            callHandlers();
+            return Success;
+        };
+        insist(comeBack, kNotYetMended.aRefusedRequestHasLastingEffects ? 0 : 50);
     }
 
+    const std::vector<std::unique_ptr<sim::Card>>& cards() const { return m_kernel.cards(); }
+
 private:
+    int32_t plugIn(const std::vector<ProductId>& products)
+    {
+        std::vector<int32_t> numbers;
+        for (const ProductId product : products) {
+            numbers.push_back(m_kernel.plugIn(product).number);
+        }
+        int32_t device = numbers.front();
+        if (numbers.size() > 1) {
+            EXPECT_EQ(KvxFusionDeviceCreate(uint32_t(numbers.size()), numbers.data(), &device), Success);
+        }
+        return device;
+    }
+
     sim::Kernel m_kernel;
     std::vector<DaqCtrlBaseImpl*> m_controls;
+    const int32_t m_device; // its number
 
 public:
     sim::Card& card;
     RandomRun& run;
 
 private:
-    EventGate m_gate{card.number};
+    EventGate m_gate{m_device};
 };
 
 #endif

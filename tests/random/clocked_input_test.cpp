@@ -107,7 +107,7 @@ private:
         if (state() == Idle) {
             forgetRun();
         }
-        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_control); }),
+        EXPECT_EQ(m_bench.insist([this] { return m_calls.prepare(m_control); }),
                   isRunning ? ErrorFuncBusy : Success);
     }
 
@@ -122,7 +122,7 @@ private:
         }
         m_signal.restart();
         m_run = {.shape = m_calls.shapeOf(m_control)};
-        EXPECT_EQ(m_bench.call(run), Success);
+        EXPECT_EQ(m_bench.insist(run), Success);
         m_run.shape = m_calls.shapeOf(m_control);
         m_run.capacity = m_calls.capacity(m_control);
         m_random.note("ring " + std::to_string(m_run.capacity));
@@ -151,12 +151,16 @@ private:
         if (m_run.shape.length == 0 || m_signal.taken() < m_run.shape.length) {
             m_run.shape.length = 0; // it isn't reached
         }
-        EXPECT_EQ(m_bench.call([this] { return m_calls.stop(m_control); }), Success);
+        EXPECT_EQ(m_bench.insist([this] { return m_calls.stop(m_control); }), Success);
     }
 
     void release()
     {
-        m_calls.release(m_control);
+        const auto release = [this] {
+            m_calls.release(m_control);
+            return Success;
+        };
+        m_bench.insist(release, kNotYetMended.aRefusedRequestHasLastingEffects ? 0 : 10);
         EXPECT_EQ(state(), Idle);
         forgetRun();
     }
@@ -169,7 +173,7 @@ private:
             return;
         }
         m_calls.shape(m_other, drawShape());
-        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_other); }), Success);
+        EXPECT_EQ(m_bench.insist([this] { return m_calls.prepare(m_other); }), Success);
         EXPECT_EQ(state(), Idle);
         forgetRun();
         if (m_random.chance(50)) {
@@ -326,7 +330,7 @@ private:
         }
         const int64_t late = taken() - passed() - room(); // some devices go on with the read
         std::vector<double> samples;
-        EXPECT_EQ(m_bench.call([&] {
+        EXPECT_EQ(m_bench.insist([&] {
             samples.clear();
             return m_calls.read(m_control, count, samples);
         }),
@@ -447,7 +451,7 @@ private:
         const int32_t number = m_random.number(0, channels() - 1);
         m_random.note(std::to_string(range) + " for " + std::to_string(number));
         const std::vector<ValueRange> before = ranges();
-        EXPECT_EQ(m_bench.call([&] { return TAiChannel_setValueRange(channel(number), range); }), Success);
+        EXPECT_EQ(m_bench.insist([&] { return TAiChannel_setValueRange(channel(number), range); }), Success);
         const std::vector<ValueRange> after = ranges();
         EXPECT_EQ(after[size_t(number)], range);
         for (size_t i = 0; i < after.size(); i++) {

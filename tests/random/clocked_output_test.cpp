@@ -43,6 +43,7 @@ public:
             {"pass", 8, [this] { pass(m_random.number(1, m_random.chance(20) ? 1000 : 100)); }},
             {"handlers", 6, [this] { callHandlers(); }},
             {"stop", 2, [this] { stop(); }},
+            {"stop beside a refill", 1, [this] { stopBesideRefill(); }},
             {"release", 1, [this] { release(); }},
             {"another control", 1, [this] { prepareOther(); }},
             {"re-plug", m_bench.canBeUnplugged() ? 1 : 0, [this] { replug(); }},
@@ -116,7 +117,7 @@ private:
     {
         const bool isRunning = state() == Running;
         const bool isNeeded = state() == Idle;
-        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_control); }),
+        EXPECT_EQ(m_bench.insist([this] { return m_calls.prepare(m_control); }),
                   isRunning ? ErrorFuncBusy : Success);
         if (isNeeded) {
             beginRing();
@@ -151,7 +152,7 @@ private:
         m_stale = 0;
         m_underrunsTold = 0;
         m_endsTold = 0;
-        EXPECT_EQ(m_bench.call(run), Success);
+        EXPECT_EQ(m_bench.insist(run), Success);
     }
 
     bool canStart()
@@ -190,12 +191,46 @@ private:
 
     void stop()
     {
-        EXPECT_EQ(m_bench.call([this] { return m_calls.stop(m_control, StopAtOnce); }), Success);
+        EXPECT_EQ(m_bench.insist([this] { return m_calls.stop(m_control, StopAtOnce); }), Success);
+    }
+
+    // Nothing of the handler's data may get into the next run.
+    void stopBesideRefill()
+    {
+        if (kNotYetMended.aRefillMeetsAStop || state() != Running || !m_shape.isEndless) {
+            return;
+        }
+        pass(m_shape.section);
+        m_refills = false;
+        m_meetsStop = true;
+        const auto handlers = std::async(std::launch::async, [this] { m_bench.callHandlers(); });
+        while (!m_refills && handlers.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
+            std::this_thread::yield();
+        }
+        EXPECT_EQ(m_calls.stop(m_control, StopAtOnce), Success);
+        handlers.wait();
+        m_meetsStop = false;
+        fill(INT32_MAX);
+        start();
+        pass(m_shape.section);
+    }
+
+    void refillUntilStop()
+    {
+        constexpr int32_t kTries = 1000;
+        std::vector<double> samples(m_ring.size() / 2 + 1, valueOf(0, m_shape.start));
+        m_refills = true;
+        for (int32_t i = 0; i < kTries && m_calls.write(m_control, samples) == Success; i++) {
+        }
     }
 
     void release()
     {
-        m_calls.release(m_control);
+        const auto release = [this] {
+            m_calls.release(m_control);
+            return Success;
+        };
+        m_bench.insist(release, kNotYetMended.aRefusedRequestHasLastingEffects ? 0 : 10);
         EXPECT_EQ(state(), Idle);
         forgetRing();
     }
@@ -207,7 +242,7 @@ private:
             return;
         }
         m_calls.shape(m_other, drawShape());
-        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_other); }), Success);
+        EXPECT_EQ(m_bench.insist([this] { return m_calls.prepare(m_other); }), Success);
         EXPECT_EQ(state(), Idle);
         forgetRing();
         if (m_random.chance(50)) {
@@ -252,8 +287,12 @@ private:
             levels.push_back(int32_t(m_written++ % kLevels));
             samples.push_back(valueOf(levels.back(), m_shape.start + int32_t(place % m_shape.channels)));
         }
-        const ErrorCode result = m_calls.write(m_control, samples);
-        if (result != Success) {
+        if (state() != Running && count == ringLength() && !kNotYetMended.setDataLeavesOutSilently &&
+            m_random.chance(20)) {
+            samples.push_back(0);
+            const ErrorCode result = m_calls.write(m_control, samples);
+            EXPECT_TRUE(result != Success && !ZelFailed(result)) << result;
+        } else if (const ErrorCode result = m_calls.write(m_control, samples)) {
             return result;
         }
         for (const int32_t level : levels) {
@@ -262,7 +301,7 @@ private:
         if (m_filled - m_played >= 2 * ringLength()) { // it has written a whole ring anew
             m_filled -= ringLength();
         }
-        return result;
+        return Success;
     }
 
     int64_t ringLength() const { return int64_t(m_ring.size()); }
@@ -311,6 +350,10 @@ private:
 
     void hearRoom(const BfdAoEventArgs& args)
     {
+        if (m_meetsStop) {
+            refillUntilStop();
+            return;
+        }
         if (m_onlyNotes || !m_hasRun) {
             return;
         }
@@ -331,6 +374,9 @@ private:
 
     void hearUnderrun(const BfdAoEventArgs& args)
     {
+        if (m_meetsStop) {
+            return;
+        }
         m_random.note("\n   underrun " + std::to_string(args.Count));
         if (!m_hasRun || state() != Running) {
             return;
@@ -345,9 +391,9 @@ private:
 
     void hearEnd(const BfdAoEventArgs&)
     {
-        m_random.note("\n   end");
         m_endsTold++;
-        if (m_hasRun && !m_onlyNotes) {
+        if (m_hasRun && !m_onlyNotes && !m_meetsStop) {
+            m_random.note("\n   end");
             EXPECT_EQ(state(), Stopped);
         }
     }
@@ -363,6 +409,8 @@ private:
     bool m_hasRun = false;
     int32_t m_endsTold = 0;
     bool m_onlyNotes = false;
+    std::atomic<bool> m_meetsStop = false;
+    std::atomic<bool> m_refills = false;
     std::string m_wrong;
     DaqCtrlBaseImpl* const m_control;
     DaqCtrlBaseImpl* const m_other;

@@ -12,6 +12,8 @@ struct NotYetMended {
     bool outputsTellAnotherRate = true;
     bool whatNobodyWrotePlaysAsTheBottom = true;
     bool anUnderrunTellsNoCount = true;
+    bool aRefillMeetsAStop = true;
+    bool setDataLeavesOutSilently = true;
     bool aRefusedRequestHasLastingEffects = true;
 };
 constexpr NotYetMended kNotYetMended;
