@@ -50,8 +50,8 @@ public:
         return call();
     }
 
-    // Now and then a device refuses one of the requests behind a call. The call may fail then, but must do its
-    // work when the program repeats it.
+    // Now and then a device refuses one of the requests behind a call. The call may fail then, but must do
+    // its work when the program repeats it.
     ErrorCode insist(const std::function<ErrorCode()>& call, int32_t percentRefused = 10)
     {
         constexpr int32_t kMostRequests = 10;
