@@ -20,10 +20,10 @@ ErrorCode BufferedFunction::eventHandle(EventId id, HANDLE& handle)
     }
     OwnEvent& event = m_events[eventOf(id)];
     if (!event) {
-        m_monitor.stop();
-        event = makeEvent();
-        watch(eventOf(id));
-        m_monitor.start();
+        changeWatch([&] {
+            event = makeEvent();
+            watch(eventOf(id));
+        });
     }
     if (!event) {
         return ErrorMemoryNotEnough;
@@ -44,9 +44,17 @@ void BufferedFunction::watch(Event event)
         modules.push_back(participant.child.module);
     }
     const auto id = EventId(m_spec.firstEvent + int32_t(event));
-    m_monitor.watch(id, modules);
-    m_monitor.skipPast(id);
+    monitorOf(event).watch(id, modules);
+    monitorOf(event).skipPast(id);
     m_signalled[event] = 0;
+}
+
+// What the monitors watch, or use.
+void BufferedFunction::changeWatch(const std::function<void()>& change)
+{
+    std::ranges::for_each(m_monitors, &EventMonitor::stop);
+    change();
+    std::ranges::for_each(m_monitors, &EventMonitor::start);
 }
 
 void BufferedFunction::signalEnd() const
@@ -77,8 +85,8 @@ EventStatus BufferedFunction::statusOf(const Participant& participant, EventId i
     return status;
 }
 
-// As far as the slowest participant has come. The offset is that in the last one's ring.
-EventStatus BufferedFunction::progress(EventId id) const
+// The scans that all participants have. The offset is that in the last one's ring.
+EventStatus BufferedFunction::progress(EventId id)
 {
     EventStatus merged = {sizeof merged, {}};
     auto& all = merged.AiDataReady;
@@ -86,17 +94,16 @@ EventStatus BufferedFunction::progress(EventId id) const
         all.Stopped = !waits();
         return merged;
     }
-    uint32_t scans = UINT32_MAX / m_width;
     all.Stopped = 1;
     all.RecordCount = UINT32_MAX;
-    for (const Participant& participant : m_participants) {
+    for (Participant& participant : m_participants) {
         const auto own = statusOf(participant, id).AiDataReady;
-        scans = std::min(scans, own.DataCount / participant.width);
+        noteScans(participant, own.DataCount);
         all.DataOffset = own.DataOffset;
         all.Stopped = all.Stopped && own.Stopped;
         all.RecordCount = std::min(all.RecordCount, own.RecordCount);
     }
-    all.DataCount = scans * m_width;
+    all.DataCount = keepInStep().count() * m_width;
     return merged;
 }
 
@@ -106,7 +113,7 @@ bool BufferedFunction::outputHasEnded(EventId id) const
     return childrenLag() ? !waits() : std::ranges::all_of(m_participants, hasEnded);
 }
 
-ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status) const
+ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status)
 {
     if (!hasEvent(id)) {
         return ErrorEventNotSpted;

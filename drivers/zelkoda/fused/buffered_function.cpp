@@ -13,13 +13,20 @@ BufferedFunction::BufferedFunction(const FunctionSpec& spec, const Chassis& chas
     , m_children(chassis.children(spec.type))
     , m_group(group)
     , m_window(m_children, spec.side)
-    , m_monitor([this](EventId id, uint32_t participant) { notify(id, participant); })
+    , m_monitors{EventMonitor([this](EventId id, uint32_t participant) { notify(id, participant); }),
+                 EventMonitor([this](EventId id, uint32_t participant) { notify(id, participant); })}
 {
 }
 
 bool BufferedFunction::hasItems() const
 {
     return std::ranges::any_of(m_children, [&](const Child& child) { return child.items(m_spec.side) != 0; });
+}
+
+const Child& BufferedFunction::firstChild() const
+{
+    return *std::ranges::find_if(m_children,
+                                 [&](const Child& child) { return child.items(m_spec.side) != 0; });
 }
 
 bool BufferedFunction::anyChildIs(ControlState state) const
@@ -105,15 +112,12 @@ ErrorCode BufferedFunction::release()
     return Success;
 }
 
-// The lowest slot comes last: the others wait for its start.
 ErrorCode BufferedFunction::startChildren()
 {
     if (running()) {
         return ErrorFuncBusy;
     }
-    m_monitor.stop(); // so that nothing of the last run counts for this one
-    std::ranges::fill(m_signalled, 0);
-    m_monitor.start();
+    changeWatch([this] { std::ranges::fill(m_signalled, 0); }); // nothing of the last run counts for this one
     for (const Participant& participant : m_participants | std::views::reverse) {
         if (const ErrorCode result = m_spec.calls.start(participant.child, m_endless); ZelFailed(result)) {
             return result;

@@ -14,6 +14,14 @@ namespace KodaFused {
 
 class FunctionGroup;
 
+// Scans of a run, counted from its beginning. For an output, those that it has room for.
+struct ScanRange {
+    uint64_t first = 0;
+    uint64_t end = UINT64_MAX;
+
+    uint32_t count() const { return uint32_t(end - std::min(first, end)); }
+};
+
 class BufferedFunction {
 public:
     BufferedFunction(const FunctionSpec& spec, const Chassis& chassis, FunctionGroup& group);
@@ -35,16 +43,18 @@ public:
 
     bool hasEvent(EventId id) const;
     ErrorCode eventHandle(EventId id, HANDLE& handle);
-    ErrorCode eventStatus(EventId id, EventStatus& status) const;
+    ErrorCode eventStatus(EventId id, EventStatus& status);
     ErrorCode clearEvent(EventId id, EventStatus& status);
 
     // For its group
 
-    ModuleType type() const { return m_spec.type; }
     bool hasItems() const;
+    const Child& firstChild() const; // that has any
     bool prepared() const { return !m_participants.empty(); }
     bool asked() const { return m_start == Start::Waiting || m_start == Start::Done; } // since the last stop
     bool waits() const { return prepared() && m_start == Start::Waiting; }
+
+    int32_t lowestSlot() const { return prepared() ? m_participants.front().child.slotIndex : INT32_MAX; }
 
     double highestRate() const; // that its scan allows
     double rate() const;        // that its first child takes
@@ -79,10 +89,7 @@ private:
         uint32_t column; // in a fused scan, of its first item
         uint32_t width;  // its items there
         void* ring = nullptr;
-
-        // Of the last read
-        uint32_t scans = 0; // that it had
-        uint64_t first = 0; // the number of the first one in this run
+        ScanRange scans = {}; // that it had when it was last asked
     };
 
     // buffered_settings.cpp
@@ -92,7 +99,7 @@ private:
     ErrorCode clockSourceProperty(const PropertyAccess& access);
     ErrorCode rateProperty(const PropertyAccess& access);
     ErrorCode fieldProperty(const PropertyAccess& access, uint32_t trigger, TriggerField field);
-    ErrorCode hysteresisProperty(const PropertyAccess& access, uint32_t trigger);
+    ErrorCode levelProperty(const PropertyAccess& access, double& setting, double highest);
     std::vector<SignalDrop> clockSources() const;
     uint32_t samplesInTurn(const Child& child) const;
     uint32_t delayInForce(uint32_t trigger) const;
@@ -121,19 +128,22 @@ private:
     // buffered_data.cpp
     ErrorCode checkScans(uint32_t& count, const void* data) const;
     Scans columnsOf(const Participant& participant, void* data, bool scaled) const;
-    ErrorCode readChildren(uint32_t scans, void* data, bool scaled, double* startTime);
-    bool alignScans(void* data, bool scaled, double* startTime);
+    ErrorCode readScans(uint32_t wanted, uint32_t& count, void* data, bool scaled, double* startTime);
+    void noteScans(Participant& participant, uint32_t samples) const;
+    ScanRange keepInStep() const;
     ErrorCode fillRing(const Participant& participant, Scans from, uint32_t count, bool scaled);
     void* reserveWork(uint32_t samples, uint32_t sampleSize);
 
     // buffered_events.cpp
     Event eventOf(EventId id) const { return Event(uint32_t(id) - uint32_t(m_spec.firstEvent)); }
     EventStatus statusOf(const Participant& participant, EventId id) const;
-    EventStatus progress(EventId id) const;
+    EventStatus progress(EventId id);
     void acknowledge(uint32_t scans) const;
     void acknowledge(const Participant& participant, uint32_t scans) const;
     bool outputHasEnded(EventId id) const;
     void watch(Event event);
+    void changeWatch(const std::function<void()>& change);
+    EventMonitor& monitorOf(Event event) { return m_monitors[event == DataLost || event == CacheFault]; }
     void signalEnd() const;
     void notify(EventId id, uint32_t participant);
 
@@ -157,7 +167,9 @@ private:
 
     OwnEvent m_events[MostEvents];
     uint64_t m_signalled[MostEvents] = {}; // a bit for each participant
-    EventMonitor m_monitor;
+    // One for what becomes of a run, and one for its faults: with many modules, their events are too many for
+    // a single wait.
+    EventMonitor m_monitors[2];
 };
 
 } // namespace KodaFused

@@ -57,11 +57,11 @@ ErrorCode BufferedFunction::prepareParticipants(uint32_t scans)
             return result;
         }
     }
-    m_monitor.stop();
-    for (uint32_t event = 0; event < MostEvents; event++) {
-        watch(Event(event));
-    }
-    m_monitor.start();
+    changeWatch([this] {
+        for (uint32_t event = 0; event < MostEvents; event++) {
+            watch(Event(event));
+        }
+    });
     m_settings = m_group.shared;
     return routeSignals();
 }
@@ -130,9 +130,7 @@ SignalDrop BufferedFunction::childSource(const Child& child, uint32_t trigger) c
 
 SignalDrop BufferedFunction::clockSource() const
 {
-    const auto first =
-        std::ranges::find_if(m_children, [&](auto& child) { return child.items(m_spec.side); });
-    return ask<SignalDrop>(*first->module, m_spec.clock.source).value_or(SignalInternalClock);
+    return ask<SignalDrop>(*firstChild().module, m_spec.clock.source).value_or(SignalInternalClock);
 }
 
 // The time base has its route by now.
@@ -151,8 +149,7 @@ ErrorCode BufferedFunction::routeSignals() const
 
 void BufferedFunction::releaseChildren()
 {
-    m_monitor.stop();
-    m_monitor.forget();
+    changeWatch([this] { std::ranges::for_each(m_monitors, &EventMonitor::forget); });
     for (const Participant& participant : m_participants) {
         m_spec.calls.release(participant.child);
     }
@@ -166,7 +163,7 @@ void BufferedFunction::releaseChildren()
 
 ErrorCode BufferedFunction::catchUp()
 {
-    if (m_settings == m_group.shared) {
+    if (m_settings.changes == m_group.shared.changes) {
         return Success;
     }
     if (m_spec.isOutput()) {

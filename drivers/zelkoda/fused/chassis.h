@@ -51,7 +51,6 @@ public:
     // The child in the lowest slot. The others take its clock and its start.
     DaqDevModule& master() const { return *m_slots.front().device; }
     const Children& children(ModuleType type) const;
-    bool isMaster(ModuleType type) const;
 
     // The rates that all children take; none when no child tells its own.
     std::optional<MathInterval> commonRates() const;

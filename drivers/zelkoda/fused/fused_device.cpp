@@ -195,7 +195,8 @@ ErrorCode FusedDevice::setSource(uint32_t endpoint, const PropertyAccess& access
     if (endpoint >= endpoints.size()) {
         return ErrorPropNotSpted;
     }
-    m_functions.shared.timeBasesChosen += endpoints[endpoint] == SignalTimeBase;
+    m_functions.shared.changes +=
+        endpoints[endpoint] == SignalTimeBase; // a preparation puts the common one back
     return m_chassis->route(endpoints[endpoint], source);
 }
 
