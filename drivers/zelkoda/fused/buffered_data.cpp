@@ -25,6 +25,7 @@ ErrorCode BufferedFunction::checkScans(uint32_t& count, const void* data) const
 ErrorCode BufferedFunction::getData(uint32_t& count, void* raw, double* scaled, double* startTime,
                                     uint32_t* markCount)
 {
+    const std::lock_guard hold(m_chassis);
     void* const target = scaled ? scaled : raw;
     if (startTime) {
         *startTime = 0;
@@ -109,6 +110,7 @@ Scans BufferedFunction::columnsOf(const Participant& participant, void* data, bo
 
 ErrorCode BufferedFunction::setData(uint32_t& count, void* raw, double* scaled)
 {
+    const std::lock_guard hold(m_chassis);
     void* const source = scaled ? scaled : raw;
     if (!m_chassis.writable()) {
         return ErrorPrivilegeNotHeld;

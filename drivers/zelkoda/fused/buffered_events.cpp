@@ -14,6 +14,7 @@ bool BufferedFunction::hasEvent(EventId id) const
 // Programs may ask for an event at any time, also while they run.
 ErrorCode BufferedFunction::eventHandle(EventId id, HANDLE& handle)
 {
+    const std::lock_guard hold(m_chassis);
     handle = nullptr;
     if (!hasEvent(id)) {
         return ErrorEventNotSpted;
@@ -115,6 +116,7 @@ bool BufferedFunction::outputHasEnded(EventId id) const
 
 ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status)
 {
+    const std::lock_guard hold(m_chassis);
     if (!hasEvent(id)) {
         return ErrorEventNotSpted;
     }
@@ -137,6 +139,7 @@ ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status)
 
 ErrorCode BufferedFunction::clearEvent(EventId id, EventStatus& status)
 {
+    const std::lock_guard hold(m_chassis);
     if (!hasEvent(id)) {
         return ErrorEventNotSpted;
     }

@@ -36,6 +36,7 @@ bool BufferedFunction::anyChildIs(ControlState state) const
 
 ErrorCode BufferedFunction::prepare(uint32_t& count, void*& buffer)
 {
+    const std::lock_guard hold(m_chassis);
     if (!m_chassis.writable()) {
         return ErrorPrivilegeNotHeld;
     }
@@ -72,6 +73,7 @@ ErrorCode BufferedFunction::checkStartable() const
 
 ErrorCode BufferedFunction::start(bool endless)
 {
+    const std::lock_guard hold(m_chassis);
     if (ErrorCode refusal = checkStartable()) {
         return refusal;
     }
@@ -87,6 +89,7 @@ ErrorCode BufferedFunction::start(bool endless)
 // It cannot wait for the end: the run may not begin before other functions are started too.
 ErrorCode BufferedFunction::runOnce(bool asynchronous)
 {
+    const std::lock_guard hold(m_chassis);
     if (ErrorCode refusal = checkStartable()) {
         return refusal;
     }
@@ -95,6 +98,7 @@ ErrorCode BufferedFunction::runOnce(bool asynchronous)
 
 ErrorCode BufferedFunction::stop(uint32_t action)
 {
+    const std::lock_guard hold(m_chassis);
     if (ErrorCode refusal = checkPrepared()) {
         return refusal;
     }
@@ -103,6 +107,7 @@ ErrorCode BufferedFunction::stop(uint32_t action)
 
 ErrorCode BufferedFunction::release()
 {
+    const std::lock_guard hold(m_chassis);
     if (ErrorCode refusal = checkPrepared()) {
         return refusal;
     }

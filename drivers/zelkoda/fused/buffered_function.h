@@ -1,7 +1,7 @@
 // Clocked input or output of a fused device: one buffered operation on each child that has items in the scan.
 // Programs see whole scans, in which these children, the participants, follow each other by their slots.
 //
-// All of it is called in `Chassis::operate`, but for `notify`.
+// What a module calls takes the chassis's lock itself. `notify` is called without it, all else with it.
 #ifndef KODA_FUSED_BUFFERED_FUNCTION_H
 #define KODA_FUSED_BUFFERED_FUNCTION_H
 
@@ -163,13 +163,11 @@ private:
     SharedSettings m_settings; // with which it was prepared
     Start m_start = Start::NotAsked;
     bool m_endless = false;
-    std::vector<uint8_t> m_work; // one participant's samples on their way
+    std::vector<uint8_t> m_work; // samples on their way
 
     OwnEvent m_events[MostEvents];
     uint64_t m_signalled[MostEvents] = {}; // a bit for each participant
-    // One for what becomes of a run, and one for its faults: with many modules, their events are too many for
-    // a single wait.
-    EventMonitor m_monitors[2];
+    EventMonitor m_monitors[2];            // for what becomes of a run, and for its faults
 };
 
 } // namespace KodaFused

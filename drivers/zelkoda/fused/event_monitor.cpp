@@ -22,13 +22,6 @@ EventMonitor::EventMonitor(Notify notify)
 
 void EventMonitor::watch(EventId id, std::span<DaqModule* const> children)
 {
-    size_t inWait = 1 + children.size();
-    for (const auto& [other, handles] : m_watched) {
-        inWait += other != id ? handles.size() : 0;
-    }
-    if (inWait > MAXIMUM_WAIT_OBJECTS) {
-        return;
-    }
     std::vector<HANDLE> handles;
     for (DaqModule* const child : children) {
         if (child->EventGetHandle(id, handles.emplace_back()) != Success) {
