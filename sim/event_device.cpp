@@ -4,6 +4,7 @@
 #include <fcntl.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "linux/ioctls.h"
 #include "user/zelutil.h"
@@ -16,6 +17,25 @@ struct EventDevice::WaitBlock {
     uint32_t waitAll;
     uint32_t count;
     uint64_t handles;
+};
+
+// A thread that waits for events. When it ends, nothing more comes from it.
+struct EventDevice::Listener {
+    ~Listener()
+    {
+        const std::lock_guard lock(get().m_mutex);
+        setBusy(false);
+    }
+
+    void setBusy(bool isBusy)
+    {
+        EventDevice& device = get();
+        device.m_busyListeners += int(isBusy) - int(std::exchange(m_isBusy, isBusy));
+        device.m_listening.notify_all();
+    }
+
+private:
+    bool m_isBusy = false;
 };
 
 namespace {
@@ -113,13 +133,65 @@ int EventDevice::set(uint32_t handle, bool signalled)
         return failWith(EINVAL);
     }
     event->second.signalled = signalled;
+    m_signals += signalled;
+    std::erase(m_held, handle);
     m_changed.notify_all();
     return 0;
 }
 
 bool EventDevice::signal(uint32_t handle)
 {
+    std::unique_lock lock(m_mutex);
+    if (m_holds && m_events.contains(handle)) {
+        if (std::ranges::count(m_held, handle) == 0) {
+            m_held.push_back(handle);
+        }
+        return true;
+    }
+    lock.unlock();
     return set(handle, true) == 0;
+}
+
+void EventDevice::holdSignals(bool hold)
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        m_holds = hold;
+    }
+    while (!hold && letThrough()) {
+    }
+}
+
+bool EventDevice::letThrough()
+{
+    std::unique_lock lock(m_mutex);
+    if (m_held.empty()) {
+        return false;
+    }
+    const uint32_t handle = m_held.front();
+    m_held.erase(m_held.begin());
+    lock.unlock();
+    set(handle, true);
+    return true;
+}
+
+uint64_t EventDevice::awaitListeners()
+{
+    std::unique_lock lock(m_mutex);
+    m_listening.wait(lock, [this] {
+        return m_busyListeners == 0 &&
+               std::ranges::none_of(m_waits, [this](const WaitBlock* wait) { return isSignalled(*wait); });
+    });
+    return m_signals;
+}
+
+bool EventDevice::isSignalled(const WaitBlock& block) const
+{
+    const auto* handles = reinterpret_cast<const uint32_t*>(uintptr_t(block.handles));
+    return std::any_of(handles, handles + block.count, [this](uint32_t handle) {
+        const auto event = m_events.find(handle);
+        return event != m_events.end() && event->second.signalled;
+    });
 }
 
 void EventDevice::signalNamed(const std::string& name)
@@ -178,12 +250,17 @@ int EventDevice::wait(WaitBlock& block)
         return true;
     };
 
+    thread_local Listener listener;
     std::unique_lock lock(m_mutex);
+    m_waits.push_back(&block);
+    listener.setBusy(false);
     if (block.timeout == INFINITE) {
         m_changed.wait(lock, poll);
     } else if (!m_changed.wait_until(lock, deadline, poll)) {
         block.result = kTimedOut;
     }
+    std::erase(m_waits, &block);
+    listener.setBusy(true);
     return block.result < 0 ? failWith(EINVAL) : 0;
 }
 

@@ -8,6 +8,7 @@
 #include <map>
 #include <mutex>
 #include <string>
+#include <vector>
 
 #include "sim/memory.h"
 
@@ -28,6 +29,14 @@ public:
     void signalNamed(const std::string& name); // when somebody holds it
     size_t count() const;
 
+    // For a test that chooses when events are heard. While signals are held, each event that a card signals
+    // waits until it is let through, in the order in which they came; false when none waits.
+    void holdSignals(bool hold);
+    bool letThrough();
+    // Returns when the threads that wait for events have taken all that is signalled, and wait again. Tells
+    // how many signals there have been.
+    uint64_t awaitListeners();
+
 private:
     struct Event {
         bool signalled = false;
@@ -35,8 +44,10 @@ private:
         std::string name;
     };
     struct WaitBlock;
+    struct Listener;
 
     EventDevice() = default;
+    bool isSignalled(const WaitBlock& block) const;
     int close(uint32_t handle);
     int set(uint32_t handle, bool signalled);
     int wait(WaitBlock& block);
@@ -46,6 +57,13 @@ private:
     std::condition_variable m_changed;
     std::map<uint32_t, Event> m_events;
     uint32_t m_lastHandle = 0;
+
+    bool m_holds = false;
+    std::vector<uint32_t> m_held;
+    uint64_t m_signals = 0;
+    std::vector<const WaitBlock*> m_waits;
+    int m_busyListeners = 0; // that have returned from a wait and not begun the next
+    std::condition_variable m_listening;
 };
 
 } // namespace sim

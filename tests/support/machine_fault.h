@@ -50,6 +50,20 @@ public:
         }
     }
 
+    // Runs a scene once, in which a device refuses the request that comes after so many others. False when
+    // there were not as many.
+    static bool refuseOne(uint32_t requestsBefore, const std::function<void()>& scene)
+    {
+        install();
+        MachineFault& fault = get();
+        fault.reset(requestsBefore);
+        fault.m_onlyDevices = true;
+        fault.arm();
+        scene();
+        fault.disarm();
+        return fault.failed() != None;
+    }
+
     // For a test that starts the libraries' threads before the sweep: first, but after the simulated kernel.
     // The calls stay in place for good, since the threads go on making them.
     static void install()
@@ -140,6 +154,7 @@ private:
     {
         m_armed = false;
         m_onlyThread = std::thread::id();
+        m_onlyDevices = false;
         m_callsBefore = callsBefore;
         m_failed = None;
         m_request = 0;
@@ -148,7 +163,8 @@ private:
     bool fails(Call call, uint32_t request = 0)
     {
         const std::thread::id only = m_onlyThread;
-        if (!m_armed || (only != std::thread::id() && only != std::this_thread::get_id()) ||
+        const bool isDevices = call == Request && request >> 8 != IOCTL_MAGIC_KLIB; // which has the events
+        if (!m_armed || (m_onlyDevices && !isDevices) || (only != std::thread::id() && only != std::this_thread::get_id()) ||
             (m_failed != None && !m_lasts)) {
             return false;
         }
@@ -168,6 +184,7 @@ private:
     std::atomic<bool> m_armed = false;
     std::atomic<bool> m_lasts = false;
     std::atomic<std::thread::id> m_onlyThread;
+    std::atomic<bool> m_onlyDevices = false;
     std::atomic<uint32_t> m_callsBefore = 0;
     std::atomic<Call> m_failed = None;
     std::atomic<uint32_t> m_request = 0;

@@ -1,0 +1,561 @@
+// Clocked input: each sample comes once and in order, and what is lost is told.
+#include "tests/random/bench.h"
+#include "tests/random/clocked_inputs.h"
+#include "tests/random/not_yet_mended.h"
+#include "tests/random/scan_signal.h"
+#include "tests/support/products.h"
+
+namespace {
+
+// What a program has had of a run, in samples.
+struct Run {
+    InputShape shape = {};
+    int64_t capacity = 0; // of the ring; 0: there is no run
+    int64_t read = 0;
+    int64_t lost = 0;
+    int64_t toldLost = 0;
+    int32_t endsTold = 0;
+};
+
+class ClockedInput {
+public:
+    ClockedInput(ProductId product, RandomRun& run, const ClockedInputCalls& calls)
+        : m_bench(product, run)
+        , m_random(run)
+        , m_calls(calls)
+        , m_control(m_bench.open(calls.kind))
+        , m_other(m_bench.open(calls.kind))
+    {
+        m_bench.pass(uint64_t(ScanSignal::kLongestRun * 1e6));
+        listen<&ClockedInput::hearData>(calls.dataReady);
+        listen<&ClockedInput::hearOverrun>(EventId(calls.dataReady + 1));
+        listen<&ClockedInput::hearEnd>(EventId(calls.dataReady + 3));
+        TDaqCtrlBase_addEventHandler(
+            m_control, EvtDeviceReconnected, [](void*, void*, void*) {}, nullptr);
+    }
+
+    virtual std::vector<Step> steps()
+    {
+        changeShape(); // with the sections that a control has at first, a loss could be 251 scans more
+        return {
+            {"shape", 2, [this] { changeShape(); }},
+            {"prepare", 1, [this] { prepare(); }},
+            {"start", 4, [this] { start(); }},
+            {"run once", m_calls.runOnce ? 1 : 0, [this] { runOnce(); }},
+            {"pass", 8, [this] { pass(drawPause()); }},
+            {"handlers", 4, [this] { callHandlers(); }},
+            {"read", 8, [this] { read(); }},
+            {"stop", 2, [this] { stop(); }},
+            {"release", 1, [this] { release(); }},
+            {"another control", 1, [this] { prepareOther(); }},
+            {"re-plug", m_bench.canBeUnplugged() ? 1 : 0, [this] { replug(); }},
+        };
+    }
+
+protected:
+    virtual int32_t channels() const = 0;
+    virtual int32_t levelOf(double sample, int32_t channel) const = 0;
+
+    ControlState state() const { return TDaqCtrlBase_getState(m_control); }
+    bool isBusy() const
+    {
+        return state() == Running || (hasRun() && kNotYetMended.unreadDataOfAFiniteRunAreToldForEver);
+    }
+    void forgetRun() { m_run = {}; }
+
+    Bench m_bench;
+    RandomRun& m_random;
+    ScanSignal m_signal;
+
+private:
+    // ---- Settings and states
+
+    InputShape drawShape()
+    {
+        const int32_t count = m_random.number(1, std::min(channels(), 4));
+        const int32_t section = m_random.number(3, 25) * 4;
+        const bool isCut = m_calls.runOnce && !kNotYetMended.aRunIsOfWholeSections;
+        const bool isEndless = m_random.chance(60);
+        return {.start = m_random.number(0, channels() - count),
+                .channels = count,
+                .section = isCut && !isEndless && m_random.chance(50) ? 0 : section,
+                .length = isEndless ? 0
+                          : isCut   ? m_random.number(1, 2000)
+                                    : section * m_random.number(1, 5),
+                .rate = double(m_random.number(100, 2000))};
+    }
+
+    void changeShape()
+    {
+        const bool isRunning = state() == Running;
+        const InputShape before = m_calls.shapeOf(m_control);
+        m_calls.shape(m_control, drawShape());
+        const InputShape shape = m_calls.shapeOf(m_control);
+        m_random.note(std::to_string(shape.channels) + " from " + std::to_string(shape.start) + ", " +
+                      std::to_string(shape.length) + " by " + std::to_string(shape.section) + " at " +
+                      std::to_string(shape.rate));
+        if (isRunning) {
+            EXPECT_EQ(shape, before);
+        } else {
+            forgetRun();
+        }
+    }
+
+    void prepare()
+    {
+        const bool isRunning = state() == Running;
+        if (state() == Idle) {
+            forgetRun();
+        }
+        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_control); }),
+                  isRunning ? ErrorFuncBusy : Success);
+    }
+
+    void begin(const std::function<ErrorCode()>& run)
+    {
+        if (state() == Running) {
+            EXPECT_EQ(run(), ErrorFuncBusy);
+            return;
+        }
+        if (kNotYetMended.aStartHearsTheEndOfTheRunBefore) {
+            m_bench.callHandlers();
+        }
+        m_signal.restart();
+        m_run = {.shape = m_calls.shapeOf(m_control)};
+        EXPECT_EQ(m_bench.call(run), Success);
+        m_run.shape = m_calls.shapeOf(m_control);
+        m_run.capacity = m_calls.capacity(m_control);
+        m_random.note("ring " + std::to_string(m_run.capacity));
+    }
+
+    void start()
+    {
+        begin([this] { return m_calls.start(m_control); });
+    }
+
+    void runOnce()
+    {
+        if (state() == Running || kNotYetMended.unreadDataOfAFiniteRunAreToldForEver) {
+            return;
+        }
+        m_onlyNotes = true;
+        begin([this] { return m_bench.await(10'000, [this] { return m_calls.runOnce(m_control); }); });
+        m_onlyNotes = false;
+        m_run.shape.length = TScanChannel_getSamples(TBufferedAiCtrl_getScanChannel(m_control));
+        EXPECT_EQ(state(), Stopped);
+        checkEnd();
+    }
+
+    void stop()
+    {
+        if (m_run.shape.length == 0 || m_signal.taken() < m_run.shape.length) {
+            m_run.shape.length = 0; // it isn't reached
+        }
+        EXPECT_EQ(m_bench.call([this] { return m_calls.stop(m_control); }), Success);
+    }
+
+    void release()
+    {
+        m_calls.release(m_control);
+        EXPECT_EQ(state(), Idle);
+        forgetRun();
+    }
+
+    // The module has one buffer.
+    void prepareOther()
+    {
+        if (state() == Running) {
+            EXPECT_EQ(m_calls.prepare(m_other), ErrorFuncBusy);
+            return;
+        }
+        m_calls.shape(m_other, drawShape());
+        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_other); }), Success);
+        EXPECT_EQ(state(), Idle);
+        forgetRun();
+        if (m_random.chance(50)) {
+            m_calls.release(m_other);
+        }
+    }
+
+    void replug()
+    {
+        m_bench.replug();
+        EXPECT_EQ(state(), Idle);
+        forgetRun();
+    }
+
+    // ---- Time and events
+
+    // Often as long as it takes to fill the ring, or nearly so.
+    int32_t drawPause()
+    {
+        if (!hasRun() || m_random.chance(70)) {
+            return m_random.number(1, m_random.chance(80) ? 200 : 2000);
+        }
+        const int64_t toEnd = (m_run.capacity - taken() + passed()) / m_run.shape.channels;
+        const int32_t section = m_run.shape.section;
+        return std::max(1, int32_t(toEnd) + m_random.number(-section, section));
+    }
+
+    void pass(int32_t scans)
+    {
+        m_random.note(std::to_string(scans));
+        const double rate = m_run.shape.rate != 0 ? m_run.shape.rate : 1000;
+        m_bench.pass(uint64_t(ceil(scans * 1e6 / rate)));
+        if (hasRun() && m_signal.rate() != 0 && !kNotYetMended.inputsTellAnotherRate) {
+            EXPECT_NEAR(m_signal.rate() / m_run.shape.rate, 1, 1e-9);
+        }
+    }
+
+    void callHandlers()
+    {
+        m_slowHandlers = m_random.number(0, 2);
+        m_bench.callHandlers();
+        checkEnd();
+    }
+
+    void checkEnd() const
+    {
+        if (!hasRun() || state() != Stopped) {
+            return;
+        }
+        EXPECT_EQ(m_run.endsTold, 1);
+        if (m_run.shape.length != 0) {
+            EXPECT_EQ(m_signal.taken(), m_run.shape.length);
+        }
+    }
+
+    template <void (ClockedInput::*hear)(const BfdAiEventArgs&)>
+    void listen(EventId event)
+    {
+        TDaqCtrlBase_addEventHandler(
+            m_control, event,
+            [](void*, void* args, void* self) {
+                (static_cast<ClockedInput*>(self)->*hear)(*static_cast<BfdAiEventArgs*>(args));
+            },
+            this);
+    }
+
+    void hearData(const BfdAiEventArgs& args)
+    {
+        if (m_onlyNotes || !hasRun()) {
+            return;
+        }
+        m_random.note("\n   data " + std::to_string(args.Count));
+        dawdle();
+        if (m_random.chance(60) ||
+            (m_run.shape.length != 0 && kNotYetMended.unreadDataOfAFiniteRunAreToldForEver)) {
+            take(args.Count);
+        }
+    }
+
+    void hearOverrun(const BfdAiEventArgs& args)
+    {
+        if (!hasRun()) {
+            return;
+        }
+        m_run.toldLost += args.Count;
+        m_random.note("\n   overrun " + std::to_string(args.Count));
+        dawdle();
+    }
+
+    void hearEnd(const BfdAiEventArgs& args)
+    {
+        m_run.endsTold++;
+        if (m_onlyNotes) {
+            return;
+        }
+        m_random.note("\n   end " + std::to_string(args.Count));
+        if (hasRun()) {
+            EXPECT_EQ(state(), Stopped);
+            take(kNotYetMended.unreadDataOfAFiniteRunAreToldForEver ? args.Count
+                                                                    : m_random.number(0, args.Count));
+        }
+    }
+
+    // Up to a section comes while a slow handler is at work.
+    void dawdle()
+    {
+        if (m_slowHandlers > 0 && !kNotYetMended.aStatusTellsMoreThanCanBeRead && m_random.chance(30)) {
+            m_slowHandlers--;
+            pass(m_random.number(1, m_run.shape.section));
+        }
+    }
+
+    // ---- Samples
+
+    bool hasRun() const { return m_run.capacity != 0; }
+    int64_t taken() const { return m_signal.taken() * m_run.shape.channels; }
+    int64_t passed() const { return m_run.read + m_run.lost; }
+    int64_t section() const { return int64_t(m_run.shape.section) * m_run.shape.channels; }
+    // Samples that a run without an end gives before it writes over them
+    int64_t room() const { return m_run.capacity - (m_run.shape.length == 0 ? section() : 0); }
+
+    void read()
+    {
+        const ControlState now = state();
+        if (!hasRun() || (now != Running && now != Stopped)) {
+            return;
+        }
+        int32_t ready = 0;
+        int32_t offset = 0;
+        EXPECT_EQ(m_calls.status(m_control, &ready, &offset), Success);
+        m_random.note("ready " + std::to_string(ready) + " of " + std::to_string(passed()) + ".." +
+                      std::to_string(taken()));
+        EXPECT_LE(ready, taken() - passed());
+        const int64_t late = m_run.shape.channels - 1 + (now == Running ? section() : 0);
+        EXPECT_GE(ready, std::min(taken() - passed(), room()) - late);
+        if (!kNotYetMended.aStatusTellsMoreThanCanBeRead && m_random.chance(30)) {
+            pass(m_random.number(1, m_run.shape.section));
+        }
+        const int64_t before = m_run.read;
+        take(m_random.chance(50) ? ready : m_random.number(0, ready));
+        if (m_run.read != before && m_random.chance(50)) {
+            checkLoss();
+        }
+    }
+
+    void take(int32_t count)
+    {
+        if (kNotYetMended.unreadDataOfAFiniteRunAreToldForEver) {
+            count -= count % m_run.shape.channels;
+        }
+        m_random.note("take " + std::to_string(count));
+        if (count == 0) {
+            return;
+        }
+        const int64_t late = taken() - passed() - room(); // some devices go on with the read
+        std::vector<double> samples;
+        EXPECT_EQ(m_bench.call([&] {
+            samples.clear();
+            return m_calls.read(m_control, count, samples);
+        }),
+                  Success);
+        EXPECT_EQ(samples.size(), size_t(count));
+        if (late > 0 && !samples.empty()) {
+            skipLost(late, samples[0]);
+        }
+        for (const double sample : samples) {
+            ASSERT_EQ(levelOf(sample, channelAt(passed())), levelAt(passed()))
+                << "in place " << passed() << " of " << taken();
+            m_run.read++;
+        }
+    }
+
+    int32_t channelAt(int64_t place) const
+    {
+        return m_run.shape.start + int32_t(place % m_run.shape.channels);
+    }
+    int32_t levelAt(int64_t place) const { return ::levelOf(place / m_run.shape.channels, channelAt(place)); }
+
+    // An input that was late goes on with the oldest scans that are left.
+    void skipLost(int64_t late, double first)
+    {
+        const int32_t scan = m_run.shape.channels;
+        m_run.lost += std::max<int64_t>(0, late - section()) / scan * scan;
+        while (levelAt(passed()) != levelOf(first, channelAt(passed())) && passed() < taken()) {
+            m_run.lost += scan;
+        }
+        m_random.note("lost " + std::to_string(m_run.lost));
+    }
+
+    // After a read, the overrun events have told of all that was lost before.
+    void checkLoss()
+    {
+        m_slowHandlers = 0;
+        m_bench.callHandlers();
+        EXPECT_EQ(m_run.toldLost, m_run.lost);
+    }
+
+    const ClockedInputCalls& m_calls;
+    Run m_run;
+    int32_t m_slowHandlers = 0; // that there can be in a row
+    bool m_onlyNotes = false;
+    DaqCtrlBaseImpl* const m_control;
+    DaqCtrlBaseImpl* const m_other;
+};
+
+class AnalogInput : public ClockedInput {
+public:
+    AnalogInput(ProductId product, RandomRun& run, const ClockedInputCalls& calls)
+        : ClockedInput(product, run, calls)
+        , m_signs(m_inputs.channels(), 1)
+    {
+        // Sensors don't read along a straight line.
+        for (int32_t level = 0; level < kLevels; level++) {
+            m_inputs.connect(0, sim::constant(atTerminal(level)));
+            double value = 0;
+            TInstantAiCtrl_ReadAny(m_instant, 0, 1, nullptr, &value);
+            m_readings.push_back(value);
+        }
+        for (int32_t channel = 0; channel < channels(); channel++) {
+            m_inputs.connect(uint32_t(channel), [this, channel](double seconds) {
+                return atTerminal(m_signal.level(seconds, channel));
+            });
+        }
+    }
+
+    std::vector<Step> steps() override
+    {
+        std::vector<Step> steps = ClockedInput::steps();
+        steps.push_back({"range", 1, [this] { changeRange(); }});
+        steps.push_back({"map", 1, [this] { turnMap(); }});
+        return steps;
+    }
+
+private:
+    double atTerminal(int32_t level) const
+    {
+        return m_range.low +
+               (m_range.high - m_range.low) * (kLowest + (kHighest - kLowest) * level / kLevels);
+    }
+    int32_t channels() const override { return int32_t(m_inputs.channels()); }
+    int32_t levelOf(double sample, int32_t channel) const override
+    {
+        const double halfStep = (m_readings[1] - m_readings[0]) / 2;
+        const double reading = sample * m_signs[size_t(channel)];
+        return int32_t(std::ranges::lower_bound(m_readings, reading - halfStep) - m_readings.begin());
+    }
+
+    AiChannelImpl* channel(int32_t number) const
+    {
+        return static_cast<AiChannelImpl*>(TArray_getItem(TAiCtrlBase_getChannels(m_instant), number));
+    }
+    std::vector<ValueRange> ranges() const
+    {
+        std::vector<ValueRange> ranges;
+        for (int32_t i = 0; i < channels(); i++) {
+            ranges.push_back(TAiChannel_getValueRange(channel(i)));
+        }
+        return ranges;
+    }
+
+    // To one that the signals fit into as well. It takes a program's own map away.
+    void changeRange()
+    {
+        XArray* const all = TAiFeatures_getValueRanges(TAiCtrlBase_getFeatures(m_instant));
+        const ValueRange range =
+            *static_cast<ValueRange*>(TArray_getItem(all, m_random.number(0, TArray_getLength(all) - 1)));
+        TArray_Dispose(all);
+        MathInterval values = {};
+        int32_t unit = 0;
+        KvxGetValueRangeInformation(range, 0, nullptr, &values, &unit);
+        if (isBusy() || unit != UnitVolt || values.Min > m_readings.front() ||
+            values.Max < m_readings.back()) {
+            return;
+        }
+        const int32_t number = m_random.number(0, channels() - 1);
+        m_random.note(std::to_string(range) + " for " + std::to_string(number));
+        const std::vector<ValueRange> before = ranges();
+        EXPECT_EQ(m_bench.call([&] { return TAiChannel_setValueRange(channel(number), range); }), Success);
+        const std::vector<ValueRange> after = ranges();
+        EXPECT_EQ(after[size_t(number)], range);
+        for (size_t i = 0; i < after.size(); i++) {
+            m_signs[i] = before[i] == after[i] ? m_signs[i] : 1;
+        }
+        forgetRun();
+    }
+
+    // The program gives a channel a map of its own, by which it reads the other way round.
+    void turnMap()
+    {
+        if (isBusy() || kNotYetMended.rangesTakeTheMapsOfOthers) {
+            return;
+        }
+        const int32_t number = m_random.number(0, channels() - 1);
+        m_random.note(std::to_string(number));
+        std::vector<uint8_t> map(4096);
+        auto size = int32_t(map.size());
+        EXPECT_EQ(
+            TAiChannel_getScaleTable(channel(number), &size, reinterpret_cast<MapFuncPiece*>(map.data())),
+            Success);
+        for (int32_t at = 0; at < size;) {
+            auto* const piece = reinterpret_cast<MapFuncPiece*>(map.data() + at);
+            for (int32_t power = 0; power <= piece->Degree; power++) {
+                piece->Coef[power] *= -1;
+            }
+            at += piece->Size;
+        }
+        EXPECT_EQ(
+            TAiChannel_setScaleTable(channel(number), size, reinterpret_cast<MapFuncPiece*>(map.data())),
+            Success);
+        m_signs[size_t(number)] *= -1;
+        forgetRun();
+    }
+
+    // The part of the first range that carries the signals: sensors read well there.
+    static constexpr double kLowest = 0.55;
+    static constexpr double kHighest = 0.78;
+
+    DaqCtrlBaseImpl* const m_instant = m_bench.open(CtrlInstantAi);
+    sim::AnalogInput& m_inputs = *m_bench.card.module<sim::AnalogInput>();
+    const sim::Range& m_range = *m_inputs.model().findRange(m_inputs.gainSet(0));
+    std::vector<double> m_readings; // of each level
+    std::vector<int32_t> m_signs;   // of each channel's readings, by its map
+};
+
+struct BufferedAi : AnalogInput {
+    BufferedAi(ProductId product, RandomRun& run)
+        : AnalogInput(product, run, kBufferedAiCalls)
+    {
+    }
+};
+struct WaveformAi : AnalogInput {
+    WaveformAi(ProductId product, RandomRun& run)
+        : AnalogInput(product, run, kWaveformAiCalls)
+    {
+    }
+};
+
+class DigitalInput : public ClockedInput {
+public:
+    DigitalInput(ProductId product, RandomRun& run)
+        : ClockedInput(product, run, kBufferedDiCalls)
+    {
+        DaqCtrlBaseImpl* const control = m_bench.open(CtrlInstantDi);
+        const bool canBeOutputs = TDioFeatures_getPortProgrammable(TDioCtrlBase_getFeatures(control));
+        for (int32_t port = 0; port < channels(); port++) {
+            if (canBeOutputs) {
+                TDioPort_setDirection(
+                    static_cast<DioPortImpl*>(TArray_getItem(TDioCtrlBase_getPorts(control), port)),
+                    AllLinesIn);
+            }
+            m_lines.connect(uint32_t(port),
+                            [this, port](double seconds) { return uint8_t(m_signal.level(seconds, port)); });
+        }
+    }
+
+private:
+    int32_t channels() const override { return int32_t(m_lines.model().inputs.count); }
+    int32_t levelOf(double sample, int32_t) const override { return int32_t(sample); }
+
+    sim::DigitalLines& m_lines = *m_bench.card.module<sim::DigitalLines>();
+};
+
+bool isClocked(const sim::AnalogInput& inputs)
+{
+    return inputs.model().clocked.state != 0;
+}
+
+class ClockedAnalogInput : public testing::TestWithParam<ProductId> {};
+INSTANTIATE_TEST_SUITE_P(, ClockedAnalogInput, testing::ValuesIn(productsWith<sim::AnalogInput>(isClocked)));
+
+TEST_P(ClockedAnalogInput, GivesTheBufferedControlEachSampleOnce)
+{
+    runRandomly<BufferedAi>(GetParam());
+}
+
+TEST_P(ClockedAnalogInput, GivesTheWaveformControlEachSampleOnce)
+{
+    runRandomly<WaveformAi>(GetParam());
+}
+
+class ClockedDigitalInput : public testing::TestWithParam<ProductId> {};
+INSTANTIATE_TEST_SUITE_P(, ClockedDigitalInput, testing::ValuesIn(productsWith<sim::ClockedPortInput>()));
+
+TEST_P(ClockedDigitalInput, GivesEachSampleOnce)
+{
+    runRandomly<DigitalInput>(GetParam());
+}
+
+} // namespace

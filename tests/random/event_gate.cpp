@@ -1,0 +1,62 @@
+#include "tests/random/event_gate.h"
+
+#include <algorithm>
+
+#include "cscl/base/event_monitor.h"
+#include "sim/event_device.h"
+#include "tests/support/machine_fault.h"
+
+// The first events of a device go to one thread each, which begin here.
+EventGate::EventGate(int32_t deviceNumber)
+    : m_deviceNumber(deviceNumber)
+{
+    MachineFault::install();
+    for (HANDLE& marker : m_markers) {
+        marker = CreateEvent(nullptr, false, false, nullptr);
+        KernEventMonitor::Register(m_deviceNumber, marker, EvtPropertyChanged, hear, this);
+    }
+    awaitHandlers();
+    sim::EventDevice::get().holdSignals(true);
+}
+
+EventGate::~EventGate()
+{
+    sim::EventDevice::get().holdSignals(false);
+    for (size_t i = 0; i < std::size(m_markers); i++) {
+        KernEventMonitor::Unregister(m_deviceNumber, EvtPropertyChanged, hear, this);
+    }
+    KernEventMonitor::AwaitCalls(hear, this);
+    std::ranges::for_each(m_markers, CloseHandle);
+}
+
+bool EventGate::open()
+{
+    constexpr int kEndless = 1000;
+    sim::EventDevice& events = sim::EventDevice::get();
+    for (int round = 0; round < kEndless; round++) {
+        const bool isLast = !events.letThrough();
+        const uint64_t signals = events.awaitListeners();
+        awaitHandlers();
+        if (isLast && events.awaitListeners() == signals + std::size(m_markers)) {
+            return true;
+        }
+    }
+    return false;
+}
+
+// The dispatcher takes events in the order in which its listeners have brought them.
+void EventGate::awaitHandlers()
+{
+    std::ranges::for_each(m_markers, SetEvent);
+    std::unique_lock lock(m_mutex);
+    m_changed.wait(lock, [this] { return m_heard == std::size(m_markers); });
+    m_heard = 0;
+}
+
+void EventGate::hear(EventId, void* gate)
+{
+    auto& self = *static_cast<EventGate*>(gate);
+    const std::lock_guard lock(self.m_mutex);
+    self.m_heard++;
+    self.m_changed.notify_all();
+}

@@ -1,0 +1,34 @@
+// Decides when the handlers of a device are called. What its cards signal is held back until the test calls
+// `open`, so that handlers run at the same place in each repetition, and never beside the test's own calls.
+#ifndef EVENT_GATE_H
+#define EVENT_GATE_H
+
+#include <condition_variable>
+#include <mutex>
+
+#include "user/zelutil.h"
+
+class EventGate {
+public:
+    // Before the device's controls are opened.
+    explicit EventGate(int32_t deviceNumber);
+    ~EventGate();
+    EventGate(const EventGate&) = delete;
+    EventGate& operator=(const EventGate&) = delete;
+
+    // Returns when the handlers of all events so far have returned, and of those that came of it. False when
+    // there is no end to them.
+    bool open();
+
+private:
+    static void hear(EventId id, void* gate);
+    void awaitHandlers();
+
+    const int32_t m_deviceNumber;
+    HANDLE m_markers[3]; // one for each thread that listens to a device's events
+    std::mutex m_mutex;
+    std::condition_variable m_changed;
+    size_t m_heard = 0;
+};
+
+#endif

@@ -1,0 +1,16 @@
+// What random runs leave out as long as it is known to fail. Each line goes with its mend.
+#ifndef NOT_YET_MENDED_H
+#define NOT_YET_MENDED_H
+
+struct NotYetMended {
+    bool aStartHearsTheEndOfTheRunBefore = true;
+    bool aStatusTellsMoreThanCanBeRead = true;
+    bool unreadDataOfAFiniteRunAreToldForEver = true;
+    bool inputsTellAnotherRate = true;
+    bool aRunIsOfWholeSections = true;
+    bool rangesTakeTheMapsOfOthers = true;
+    bool aRefusedRequestHasLastingEffects = true;
+};
+constexpr NotYetMended kNotYetMended;
+
+#endif
