@@ -10,7 +10,13 @@
 class Bench {
 public:
     Bench(ProductId product, RandomRun& run)
-        : card(m_kernel.plugIn(product))
+        : Bench(std::vector{product}, run)
+    {
+    }
+    // Several modules of a chassis are one device.
+    Bench(const std::vector<ProductId>& products, RandomRun& run)
+        : m_device(plugIn(products))
+        , card(*m_kernel.cards().front())
         , run(run)
     {
     }
@@ -19,7 +25,7 @@ public:
     DaqCtrlBaseImpl* open(ControlKindBit kind)
     {
         DaqCtrlBaseImpl* const control = m_controls.emplace_back(TDaqCtrlBase_Create(kind));
-        const DeviceInformation device = {card.number, ModeWrite, 0, L""};
+        const DeviceInformation device = {m_device, ModeWrite, 0, L""};
         EXPECT_EQ(TDaqCtrlBase_setSelectedDevice(control, &device), Success);
         return control;
     }
@@ -60,7 +66,8 @@ public:
 
     bool canBeUnplugged() const { return card.family.registerPages == 0; } // as USB modules
     // Without a handler for removal or return, the controls lose the device.
-    void replug()
+    void replug() { replug(card); }
+    void replug(sim::Card& card)
     {
         card.unplug();
         callHandlers();
@@ -68,16 +75,32 @@ public:
         callHandlers();
     }
 
+    const std::vector<std::unique_ptr<sim::Card>>& cards() const { return m_kernel.cards(); }
+
 private:
+    int32_t plugIn(const std::vector<ProductId>& products)
+    {
+        std::vector<int32_t> numbers;
+        for (const ProductId product : products) {
+            numbers.push_back(m_kernel.plugIn(product).number);
+        }
+        int32_t device = numbers.front();
+        if (numbers.size() > 1) {
+            EXPECT_EQ(KvxFusionDeviceCreate(uint32_t(numbers.size()), numbers.data(), &device), Success);
+        }
+        return device;
+    }
+
     sim::Kernel m_kernel;
     std::vector<DaqCtrlBaseImpl*> m_controls;
+    const int32_t m_device; // its number
 
 public:
     sim::Card& card;
     RandomRun& run;
 
 private:
-    EventGate m_gate{card.number};
+    EventGate m_gate{m_device};
 };
 
 #endif

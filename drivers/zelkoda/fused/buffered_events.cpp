@@ -21,13 +21,15 @@ ErrorCode BufferedFunction::eventHandle(EventId id, HANDLE& handle)
     }
     OwnEvent& event = m_events[eventOf(id)];
     if (!event) {
+        ErrorCode refusal = Success;
         changeWatch([&] {
             event = makeEvent();
-            watch(eventOf(id));
+            refusal = event ? watch(eventOf(id)) : ErrorMemoryNotEnough;
         });
-    }
-    if (!event) {
-        return ErrorMemoryNotEnough;
+        if (refusal) {
+            event.reset();
+            return refusal;
+        }
     }
     handle = event.get();
     ResetEvent(handle);
@@ -35,19 +37,20 @@ ErrorCode BufferedFunction::eventHandle(EventId id, HANDLE& handle)
 }
 
 // Nothing that the children have signalled so far counts.
-void BufferedFunction::watch(Event event)
+ErrorCode BufferedFunction::watch(Event event)
 {
     if (!m_events[event] || !prepared()) {
-        return;
+        return Success;
     }
     std::vector<DaqModule*> modules;
     for (const Participant& participant : m_participants) {
         modules.push_back(participant.child.module);
     }
     const auto id = EventId(m_spec.firstEvent + int32_t(event));
-    monitorOf(event).watch(id, modules);
+    const ErrorCode result = monitorOf(event).watch(id, modules);
     monitorOf(event).skipPast(id);
     m_signalled[event] = 0;
+    return result;
 }
 
 // What the monitors watch, or use.
@@ -67,9 +70,12 @@ void BufferedFunction::signalEnd() const
     }
 }
 
-// On the monitor's thread.
+// On a monitor's thread.
 void BufferedFunction::notify(EventId id, uint32_t participant)
 {
+    if (childrenLag()) {
+        return;
+    }
     const Event event = eventOf(id);
     uint64_t& signalled = m_signalled[event];
     signalled |= uint64_t(1) << participant;
@@ -121,18 +127,23 @@ ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status)
         return ErrorEventNotSpted;
     }
     const Event event = eventOf(id);
-    uint32_t& word = status.General.lParam;
-    if (event == DataLost || event == CacheFault) {
+    auto& [count, offset] = status.General;
+    if (event == DataLost) {
         for (const Participant& participant : m_participants) {
-            const uint32_t own = statusOf(participant, id).General.lParam;
-            word = event == DataLost ? word + own : word | own;
+            const auto own = statusOf(participant, id).General;
+            count = std::max(count, own.lParam / participant.width * m_width);
+            offset = own.rParam / participant.width * m_width;
+        }
+    } else if (event == CacheFault) {
+        for (const Participant& participant : m_participants) {
+            count |= statusOf(participant, id).General.lParam;
         }
     } else if (!m_spec.isOutput()) {
         status = progress(id);
     } else if (event == Data) {
         status.General = progress(id).General;
     } else {
-        word = outputHasEnded(id);
+        count = outputHasEnded(id);
     }
     return Success;
 }
@@ -143,25 +154,16 @@ ErrorCode BufferedFunction::clearEvent(EventId id, EventStatus& status)
     if (!hasEvent(id)) {
         return ErrorEventNotSpted;
     }
-    const Event event = eventOf(id);
-    if (event == Data && prepared()) {
-        acknowledge(status.General.lParam / m_width);
-    } else if (event == DataLost || event == CacheFault) {
-        for (const Participant& participant : m_participants) {
-            participant.child.module->EventClearFlag(id, status);
-        }
+    for (const Participant& participant : m_participants) {
+        EventStatus own = {sizeof own, {}};
+        own.General.lParam = status.General.lParam / m_width * participant.width;
+        own.General.rParam = status.General.rParam / m_width * participant.width;
+        participant.child.module->EventClearFlag(id, own);
     }
     return Success;
 }
 
-// That these scans were taken from the rings, or put into them.
-void BufferedFunction::acknowledge(uint32_t scans) const
-{
-    for (const Participant& participant : m_participants) {
-        acknowledge(participant, scans);
-    }
-}
-
+// That these scans were taken from the ring, or put into it.
 void BufferedFunction::acknowledge(const Participant& participant, uint32_t scans) const
 {
     EventStatus status = {sizeof status, {}};

@@ -122,14 +122,29 @@ ErrorCode BufferedFunction::startChildren()
     if (running()) {
         return ErrorFuncBusy;
     }
-    changeWatch([this] { std::ranges::fill(m_signalled, 0); }); // nothing of the last run counts for this one
+    m_filled = filledScans();
+    changeWatch([this] {
+        std::ranges::fill(m_signalled, 0);
+        m_start = Start::Done; // what the children tell from now on is of this run
+    });
     for (const Participant& participant : m_participants | std::views::reverse) {
         if (const ErrorCode result = m_spec.calls.start(participant.child, m_endless); ZelFailed(result)) {
             return result;
         }
     }
-    m_start = Start::Done;
     return Success;
+}
+
+// An output that stops forgets how far its ring was filled.
+void BufferedFunction::waitAgain()
+{
+    m_start = Start::Waiting;
+    for (const Participant& participant : m_participants) {
+        if (stateOf(participant.child) == Running) {
+            m_spec.calls.stop(participant.child, StopAtOnce);
+            acknowledge(participant, m_spec.isOutput() ? m_filled : 0);
+        }
+    }
 }
 
 // Children that were never started tell of no end, so a program that waits for one hears it from us.

@@ -62,6 +62,7 @@ public:
 
     ErrorCode catchUp(); // with settings that have changed since it was prepared
     ErrorCode startChildren();
+    void waitAgain(); // after a start that not all functions could follow
     ErrorCode stopChildren(uint32_t action);
 
 private:
@@ -110,6 +111,7 @@ private:
     ErrorCode prepareParticipants(uint32_t scans);
     ErrorCode prepareRing(Participant& participant, uint32_t scans);
     ErrorCode refillRings();
+    uint32_t filledScans(); // of an output's rings, that are still to be played
     void tellScan(const Participant& participant) const;
     void tellTrigger(const Child& child, uint32_t trigger) const;
     SignalDrop childSource(const Child& child, uint32_t trigger) const;
@@ -138,10 +140,9 @@ private:
     Event eventOf(EventId id) const { return Event(uint32_t(id) - uint32_t(m_spec.firstEvent)); }
     EventStatus statusOf(const Participant& participant, EventId id) const;
     EventStatus progress(EventId id);
-    void acknowledge(uint32_t scans) const;
     void acknowledge(const Participant& participant, uint32_t scans) const;
     bool outputHasEnded(EventId id) const;
-    void watch(Event event);
+    ErrorCode watch(Event event);
     void changeWatch(const std::function<void()>& change);
     EventMonitor& monitorOf(Event event) { return m_monitors[event == DataLost || event == CacheFault]; }
     void signalEnd() const;
@@ -161,8 +162,9 @@ private:
     uint32_t m_ringScans = 0; // that each ring holds
     uint32_t m_askedCount = 0;
     SharedSettings m_settings; // with which it was prepared
-    Start m_start = Start::NotAsked;
+    std::atomic<Start> m_start = Start::NotAsked;
     bool m_endless = false;
+    uint32_t m_filled = 0;       // scans of an output when it started
     std::vector<uint8_t> m_work; // samples on their way
 
     OwnEvent m_events[MostEvents];

@@ -57,13 +57,14 @@ ErrorCode BufferedFunction::prepareParticipants(uint32_t scans)
             return result;
         }
     }
-    changeWatch([this] {
+    m_settings = m_group.shared;
+    ErrorCode refusal = Success;
+    changeWatch([&] {
         for (uint32_t event = 0; event < MostEvents; event++) {
-            watch(Event(event));
+            keepFirst(refusal, watch(Event(event)));
         }
     });
-    m_settings = m_group.shared;
-    return routeSignals();
+    return refusal ? refusal : routeSignals();
 }
 
 ErrorCode BufferedFunction::prepareRing(Participant& participant, uint32_t scans)
@@ -173,14 +174,21 @@ ErrorCode BufferedFunction::catchUp()
     return result == Success && !prepared() ? ErrorFuncNotInited : result;
 }
 
+uint32_t BufferedFunction::filledScans()
+{
+    return m_ringScans - progress(m_spec.firstEvent).AiDataReady.DataCount / m_width;
+}
+
 // A child that is prepared with the length of its ring keeps what is in it, but forgets how far it was
 // filled.
 ErrorCode BufferedFunction::refillRings()
 {
-    const uint32_t filled = m_ringScans - progress(m_spec.firstEvent).AiDataReady.DataCount / m_width;
+    const uint32_t filled = filledScans();
     const ErrorCode result = prepareChildren(m_ringScans);
     if (result == Success) {
-        acknowledge(filled);
+        for (const Participant& participant : m_participants) {
+            acknowledge(participant, filled);
+        }
     }
     return result;
 }

@@ -57,8 +57,11 @@ ErrorCode DeviceEvents::handle(EventId id, HANDLE& handle)
         if (!m_settingsChanged) {
             m_settingsChanged = makeEvent();
         }
-        m_settings.watch(id, m_children);
+        const ErrorCode refusal = m_settings.watch(id, m_children);
         m_settings.start();
+        if (refusal) {
+            return refusal;
+        }
         handle = m_settingsChanged.get();
     } else {
         followPlugs(true);

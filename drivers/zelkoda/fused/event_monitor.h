@@ -29,7 +29,7 @@ public:
     ~EventMonitor() { stop(); }
 
     // In place of what was watched for this event. Nothing changes when a child refuses its handle.
-    void watch(EventId id, std::span<DaqModule* const> children);
+    ErrorCode watch(EventId id, std::span<DaqModule* const> children);
     // Drops what the children have signalled so far.
     void skipPast(EventId id) const;
     void forget() { m_watched.clear(); }

@@ -67,8 +67,11 @@ ErrorCode FunctionGroup::start()
             return result;
         }
     }
-    for (BufferedFunction* function : inStopOrder() | std::views::reverse) {
-        if (ErrorCode result = function->waits() ? function->startChildren() : Success) {
+    std::vector<BufferedFunction*> waiting = inStopOrder();
+    std::erase_if(waiting, std::not_fn(&BufferedFunction::waits));
+    for (BufferedFunction* function : waiting | std::views::reverse) {
+        if (ErrorCode result = function->startChildren()) {
+            std::ranges::for_each(waiting, &BufferedFunction::waitAgain);
             return result;
         }
     }
