@@ -66,7 +66,12 @@ void BufferedAiCtrlImpl::loadSettings()
 ErrorCode BufferedAiCtrlImpl::applySettings(uint32_t& length)
 {
     ScanCore::applySettings(length);
-    return m_scanChannel.apply(m_scanCount, length);
+    if (ErrorCode result = m_scanChannel.apply(m_scanCount, length)) {
+        return result;
+    }
+    const uint64_t record = uint64_t(setRecord()) * m_scanCount;
+    length = uint32_t(std::clamp<uint64_t>(record, length, INT32_MAX));
+    return Success;
 }
 
 void BufferedAiCtrlImpl::clearSettings()
@@ -75,47 +80,66 @@ void BufferedAiCtrlImpl::clearSettings()
     m_scanChannel.clear();
 }
 
-// Prepares with a record that is in line with the scan channel: without an end, or one buffer of whole
-// sections.
-ErrorCode BufferedAiCtrlImpl::prepareRecord(bool streaming)
+// Gives the module a record without an end, or one buffer of whole sections. Answers the scans of these: some
+// devices lengthen a section.
+int64_t BufferedAiCtrlImpl::setRecord()
 {
-    if (ErrorCode result = checkIdle()) {
-        return result;
+    const bool isEndless = isStreaming() && !m_runsOnce;
+    const int32_t samples = std::max<int32_t>(0, m_scanChannel.samples);
+    int32_t section = m_scanChannel.intervalCount;
+    if (section <= 0 || section > samples) {
+        section = isEndless ? samples / 2 : samples; // nobody has fitted it to the buffer
+    } else if (!isEndless && samples % section != 0) {
+        section = samples;
     }
-    const int32_t interval = m_scanChannel.intervalCount;
-    const int32_t sections = interval > 0 ? std::max(1, m_scanChannel.samples / interval) : 1;
+    const int32_t sections = section > 0 ? samples / section : 1;
     const struct {
         PropertyId id;
         int32_t value;
     } record[] = {
-        {CFG_RecordSectionLength, interval},
-        {CFG_RecordSectionCount, streaming ? 0 : sections},
+        {CFG_RecordSectionLength, section},
+        {CFG_RecordSectionCount, isEndless ? 0 : sections},
         {CFG_RecordCycles, 1},
     };
     for (const auto& setting : record) {
-        if (readValue<int32_t>(module(), setting.id) != setting.value) {
-            writeValue(module(), setting.id, setting.value);
+        const auto before = readValue<int32_t>(module(), setting.id);
+        if (before == setting.value) {
+            continue;
+        }
+        writeValue(module(), setting.id, setting.value);
+        if (readValue<int32_t>(module(), setting.id) != before) {
             OnPropChanged();
         }
     }
+    return int64_t(sections) * readValue<int32_t>(module(), CFG_RecordSectionLength, section);
+}
+
+ErrorCode BufferedAiCtrlImpl::prepareRun(bool runsOnce)
+{
+    if (ErrorCode result = checkIdle()) {
+        return result;
+    }
+    m_runsOnce = runsOnce;
+    setRecord();
     return Prepare();
 }
 
 ErrorCode BufferedAiCtrlImpl::Start()
 {
     const Lock lock(m_mutex);
-    const ErrorCode result = prepareRecord(isStreaming());
+    const ErrorCode result = prepareRun(false);
     return result ? result : startRun();
 }
 
 ErrorCode BufferedAiCtrlImpl::RunOnce()
 {
     Visit visit(*this);
-    if (ErrorCode result = prepareRecord(false)) {
+    if (ErrorCode result = prepareRun(true)) {
         return result;
     }
     if (module()->getIntfType() == kOlderInterface) {
-        return runWithin(visit, [this] { return OV3AiRunOnce(inputs(), false); });
+        const ErrorCode result = runWithin(visit, [this] { return OV3AiRunOnce(inputs(), false); });
+        return result == Success && !hasStarted() ? WarningFuncStopped : result; // the buffer is gone
     }
     const ErrorCode result = startRun();
     return result ? result : waitForStop(visit);

@@ -57,7 +57,10 @@ protected:
     void clearSettings() override;
 
 private:
-    ErrorCode prepareRecord(bool streaming);
+    int64_t setRecord();
+    ErrorCode prepareRun(bool runsOnce);
+
+    bool m_runsOnce = false; // whether or not the control streams
 };
 
 class WaveformAiCtrlImpl : public ClockedAiCtrl {

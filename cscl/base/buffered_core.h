@@ -199,6 +199,7 @@ private:
     void tellOutcome(ErrorCode outcome);
     uint32_t wholeScans(uint32_t samples) const { return samples - samples % m_scanCount; }
     ErrorCode take(Lane& lane, Wanted& wanted);
+    ErrorCode takeReady(Lane& lane, Wanted& wanted);
     ErrorCode readUntil(Clock::time_point end, Visit& visit, Lane& lane, Wanted& wanted);
 
     std::atomic<ControlState>& m_controlState;

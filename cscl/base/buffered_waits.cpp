@@ -155,11 +155,28 @@ ErrorCode BufferedCore::take(Lane& lane, Wanted& wanted)
     return result;
 }
 
+// Takes at least what the module tells that it has. It gives one record at a time, nothing when it only
+// leaves one that was read before, and less when samples are written over during the copy.
+ErrorCode BufferedCore::takeReady(Lane& lane, Wanted& wanted)
+{
+    uint32_t ready = statusOf(lane.event(dataEvent())).Words[DataCountWord];
+    for (uint32_t emptyReads = 0;;) {
+        const uint32_t before = wanted.count;
+        const ErrorCode result = take(lane, wanted);
+        const uint32_t taken = before - wanted.count;
+        emptyReads = taken == 0 ? emptyReads + 1 : 0;
+        if (result != Success || wanted.count < m_scanCount || taken >= ready || emptyReads > 1) {
+            return result;
+        }
+        ready -= taken;
+    }
+}
+
 ErrorCode BufferedCore::readOnce(Lane& lane, uint32_t elementSize, uint32_t count, void* data)
 {
     const Lock lock(m_mutex);
     Wanted wanted = {elementSize, count, static_cast<uint8_t*>(data)};
-    return take(lane, wanted);
+    return takeReady(lane, wanted);
 }
 
 ErrorCode BufferedCore::read(Lane& lane, uint32_t elementSize, int32_t count, void* data, int32_t timeout,
@@ -188,13 +205,13 @@ ErrorCode BufferedCore::read(Lane& lane, uint32_t elementSize, int32_t count, vo
 
 ErrorCode BufferedCore::readUntil(Clock::time_point end, Visit& visit, Lane& lane, Wanted& wanted)
 {
-    for (uint32_t emptyReads = 0;;) {
+    for (;;) {
         const EventStatus status = statusOf(lane.event(m_buffered.stopped));
         const bool stopped =
             m_controlState == Stopped || m_control.isRemoved() || status.Words[m_buffered.stoppedWord] != 0;
         const uint32_t wantedBefore = wanted.count;
         if (!m_byRecord || stopped || m_recordsRead < status.Words[RecordCountWord]) {
-            const ErrorCode result = take(lane, wanted);
+            const ErrorCode result = takeReady(lane, wanted);
             m_recordsRead += result == WarningRecordEnd;
             if (wanted.count == 0 || result != Success) {
                 return result;
@@ -204,11 +221,7 @@ ErrorCode BufferedCore::readUntil(Clock::time_point end, Visit& visit, Lane& lan
             if (ErrorCode result = visit.wait(end)) {
                 return result;
             }
-            continue;
-        }
-        // The module gives one record at a time, and nothing when it only leaves one that was read before.
-        emptyReads = wanted.count == wantedBefore ? emptyReads + 1 : 0;
-        if (emptyReads > 1 || statusOf(lane.event(dataEvent())).Words[DataCountWord] == 0) {
+        } else if (wanted.count == wantedBefore) {
             return WarningFuncStopped;
         }
     }

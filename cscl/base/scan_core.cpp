@@ -43,8 +43,7 @@ uint32_t ScanCore::readScanCount()
 bool ScanCore::hasStopTrigger()
 {
     return std::ranges::any_of(devicesTriggers(), [](const TriggerImpl& trigger) {
-        return trigger.delayCount() != 0 && trigger.source() != SignalNone &&
-               trigger.action() == TriggerStops;
+        return trigger.source() != SignalNone && trigger.action() == TriggerStops;
     });
 }
 

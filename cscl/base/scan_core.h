@@ -38,7 +38,7 @@ protected:
 
     // As the device has it now; never 0.
     uint32_t readScanCount();
-    // Whether a trigger ends records, each some time after it has come.
+    // Whether a trigger ends records.
     bool hasStopTrigger();
 
     std::atomic<uint32_t> m_sampleSize = 0; // of the device's raw samples, in bytes

@@ -75,19 +75,21 @@ public:
     ErrorCode setChannelCount(int32_t count) override;
     void addEventHandler(EventId event, ZelEventHandler handler, void* user) override;
 
-    // Reads up to `count` counters of the range with one of the module's operations.
+    // Reads the first `count` counters of the range with one of the module's operations.
     template <class Operation, class Value>
     ErrorCode ReadOnce(Operation read, uint32_t count, Value* values)
     {
-        return std::invoke(read, counters(), uint32_t(m_channelStart), rangePart(count), values);
+        const uint32_t part = rangePart(count);
+        return answerFor(count - part, readRange(read, part, values));
     }
-    // After any answer but `Success` the values are the last good ones.
+    // After any answer of the module but `Success` the values are the last good ones.
     template <class Operation, class Value>
     ErrorCode Read(Operation read, uint32_t count, Value* values)
     {
-        const ErrorCode result = ReadOnce(read, count, values);
+        const uint32_t part = rangePart(count);
+        const ErrorCode result = readRange(read, part, values);
         const std::lock_guard lock(m_lastValuesLock);
-        for (uint32_t i = 0; i < rangePart(count); i++) {
+        for (uint32_t i = 0; i < part; i++) {
             void* const last = m_lastValues[(uint32_t(m_channelStart) + i) % MAX_CNTR_CH_COUNT];
             if (result == Success) {
                 memcpy(last, &values[i], sizeof *values);
@@ -95,7 +97,7 @@ public:
                 memcpy(&values[i], last, sizeof *values);
             }
         }
-        return result;
+        return answerFor(count - part, result);
     }
 
 protected:
@@ -112,6 +114,18 @@ protected:
 private:
     ErrorCode setRange(std::atomic<int32_t>& part, int32_t value);
     uint32_t rangePart(uint32_t count) const { return std::min(count, uint32_t(m_channelCount)); }
+    static ErrorCode answerFor(uint32_t missing, ErrorCode result)
+    {
+        return result == Success && missing != 0 ? WarningParamOutOfRange : result;
+    }
+    template <class Operation, class Value>
+    ErrorCode readRange(Operation read, uint32_t count, Value* values)
+    {
+        if (isSelected() && !IsValidChannel()) {
+            return ErrorFuncNotInited; // some modules would read a counter
+        }
+        return std::invoke(read, counters(), uint32_t(m_channelStart), count, values);
+    }
     void forgetLastValues();
 
     const StartOperation m_startOperation;

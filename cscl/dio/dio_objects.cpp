@@ -110,5 +110,6 @@ ErrorCode DiInterruptPort::setMask(PropertyId enabledChannels, uint8_t mask) con
     for (uint32_t bit = 0; bit < kChannelsPerPort; bit++) {
         flags[tag * kChannelsPerPort + bit] = (existing >> bit) & 1;
     }
-    return PropWriteHelper(module(), enabledChannels, sizeof flags, flags.data());
+    const ErrorCode result = PropWriteHelper(module(), enabledChannels, sizeof flags, flags.data());
+    return result == Success && existing != mask ? WarningPropValueConflict : result;
 }

@@ -21,7 +21,7 @@ constexpr EventRow kOtherDigitalEvents[] = {
 constexpr DioSpec kDigitalLines = {
     .inputs = {.ports = 2, .registers = 0x378, .inversion = {0x61DA, 2}},
     .outputs = {.ports = 2, .registers = 0x3F4, .initialStates = {0x61E4, 2}},
-    .directions = {{0x61D0, 2}},
+    .directions = {{0x61D0, 2}, asWholePort},
     .filter = {.masks = {0x61D8, 2}, .blockTime = {0x61D4, 4}, .scale = &kTimesFrom25},
     .edges = {.accepted = kAnyEdges, .rising = {0x61DC, 2}, .falling = {0x61DE, 2}},
     .pattern = {.masks = {0x61E0, 2}, .values = {0x61E2, 2}},

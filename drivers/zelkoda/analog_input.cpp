@@ -90,7 +90,8 @@ double FixedRateInputs::setClock(double rate, const ScanCounts& counts, InputSet
         i++;
     }
     send.set(kRateCode, m_rates[i].code);
-    return KodaInputs::setClock(m_rates[i].rate, counts, send);
+    KodaInputs::setClock(m_rates[i].rate, counts, send);
+    return m_rates[i].rate;
 }
 
 double FixedRateInputs::rateOf(const InputSettings& settings) const

@@ -66,7 +66,7 @@ constexpr BufferedInputSpec clockedInputs(const SampleClock& clock)
 // A divider of the chassis's clock
 constexpr SampleClock dividedClock(double highestRate)
 {
-    return {.rates = {0.02, highestRate}, .divider = 16, .reportsDividedRate = true};
+    return {.rates = {0.02, highestRate}, .divider = 16};
 }
 
 class KodaInputs : public AiModule {

@@ -57,7 +57,6 @@ constexpr BufferedOutputSpec kClockedOutputs249 = {
             .sources = {SignalInternalClock, SignalChassisLine0, SignalChassisLine1},
             .lowest = 0.02,
             .highest = 10'000,
-            .told = RateTold::Exact,
         },
     .triggers =
         {

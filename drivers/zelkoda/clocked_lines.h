@@ -61,7 +61,7 @@ constexpr BufferedInputSpec portInput(const ClockedPortSheet& sheet)
         .progress = progress<RecordRing, kPortRecords<state>>,
         .sizing = {.mostSamples = kMostRingBytes, .repeats = repeatUpToCycles},
         .clockSources = kPortClockSources,
-        .clock = {.rates = {kLowestPortRate, sheet.highestRate}, .divider = 28, .reportsDividedRate = true},
+        .clock = {.rates = {kLowestPortRate, sheet.highestRate}, .divider = 28},
         .triggers = {.sources = {kPortTrigger0Sources, kPortTrigger1Sources}, .delay = DelayCount::Unsigned},
     };
 }
@@ -87,8 +87,7 @@ constexpr BufferedDoSpec portOutput(uint32_t state, const ClockedPortSheet& shee
                           .laterEvents = {.transmissionStopped = 3, .cacheEmptied = 2}},
                 .clock = {.sources = kPortClockSources,
                           .lowest = kLowestPortRate,
-                          .highest = sheet.highestRate,
-                          .told = RateTold::Exact},
+                          .highest = sheet.highestRate},
                 .triggers = {.at = {48, 88},
                              .sources = {kPortTrigger0Sources, kPortTrigger1Sources},
                              .actions = kPortTriggerActions,

@@ -58,8 +58,7 @@ constexpr BufferedInputSpec kClockedInputs = {
               .sharing = RateSharing::Even,
               .timeBase = 100e6,
               .divider = 28,
-              .lessOne = true,
-              .reportsDividedRate = true},
+              .lessOne = true},
     .scanWraps = true,
     .triggers = {.sources = {kTriggerSources, kTrigger1Sources}, .delay = DelayCount::Signed},
 };

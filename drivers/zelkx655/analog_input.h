@@ -39,7 +39,7 @@ constexpr BufferedInputSpec kClockedInputs = {
     .sampleSize = 4,
     .ring = RingMemory::Kernel,
     .progress = progress<UnitRing, kInputPointers>,
-    .sizing = {.mostSamples = 0x780000, .repeats = repeatNever},
+    .sizing = {.mostSamples = 0x780000, .repeats = repeatUpToCycles},
     .clockSources = kFirstGenerationClockSources,
     .clock = {.rates = {0.0233, 800e3}, .sharing = RateSharing::Even, .timeBase = 100e6},
     .scanWraps = true,

@@ -40,7 +40,7 @@ constexpr BufferedInputSpec clockedInputs(double highestRate)
         .sampleSize = 4,
         .ring = RingMemory::Kernel,
         .progress = progress<PointerRing, kInputPointers>,
-        .sizing = {.mostSamples = 0x780000, .repeats = repeatNever},
+        .sizing = {.mostSamples = 0x780000, .repeats = repeatUpToCycles},
         .clockSources = kFirstGenerationClockSources,
         .clock = {.rates = {0.0233, highestRate}, .sharing = RateSharing::Even, .timeBase = 100e6},
         .scanWraps = true,

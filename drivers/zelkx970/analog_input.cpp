@@ -283,6 +283,7 @@ ErrorCode Kx970Inputs::completeSettings(InputSettings& send) const
         }
     }
     send.set(kBasePlanAt, basePlan());
+    send.set(kMarkRoomAt, m_buffered.settingsInForce().get(kMarkRoomAt));
     return AiModule::completeSettings(send);
 }
 

@@ -32,6 +32,7 @@ constexpr uint32_t kMarkTriggersAt[] = {0xBC, 0xC8}; // triggers 2 and 3: action
 constexpr uint32_t kInterleavingAt = 0xD4;
 constexpr uint32_t kConvertersUsedAt = 0xD6;
 constexpr uint32_t kTriggerFilterAt = 0x28; // within trigger 0 and trigger 1
+constexpr uint32_t kMarkRoomAt = 0xDC;      // the kernel driver tells how many marks it has room for
 
 // The counter runs at the base clock in force.
 constexpr TimeBaseSpec kTimeBase = {

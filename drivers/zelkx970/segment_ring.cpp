@@ -92,7 +92,9 @@ void SegmentRing::take(uint32_t count)
     takeMarks(now, count);
     advance(now, count);
     if (now.closed && now.unread != 0) {
-        m_kernel.triggerEvent(EvtBufferedAiDataReady); // there is more to read at once
+        if (count != 0) {
+            m_kernel.triggerEvent(EvtBufferedAiDataReady); // there is more to read at once
+        }
         return;
     }
     if (now.closed) {

@@ -17,7 +17,6 @@ constexpr Conversion kPulseTime492 = {
     .highest = {200, 4'000'000'000},
     .toCode = firstGeneration::kPulseTime.toCode,
     .toValue = firstGeneration::kPulseTime.toValue,
-    .beyondLimits = Success,
 };
 
 constexpr WordRule kOneShotClock = ownOr<SignalCounterClock0, SignalSharedClock0, SignalSharedClock0 + 1,

@@ -12,7 +12,7 @@ constexpr uint32_t kCanFreeze = 0x74; // words of the block
 constexpr uint32_t kFreezeEnabled = 0x238;
 enum FreezeCommand : uint32_t { EnableFreeze = 0, DisableFreeze = 1, PollFreezeSignal = 2 };
 
-constexpr EvenTimes kKx492Times({.leastCode = 60});
+constexpr EvenTimes kKx492Times(60);
 
 constexpr uint32_t kCountedPorts = 12; // whose events have pending words
 constexpr EventRow kOwnEvents[] = {

@@ -10,7 +10,6 @@ constexpr Conversion kTimeUp = {
     .highest = {65535, 65535},
     .toCode = [](double time) { return time; },
     .toValue = [](double code) { return code; },
-    .beyondLimits = Success,
 };
 
 // clang-format off

@@ -24,7 +24,6 @@ constexpr Conversion kTimeUp = {
     .highest = {32.767, 32767},
     .toCode = [](double seconds) { return seconds * 1000; },
     .toValue = [](double milliseconds) { return milliseconds / 1000; },
-    .beyondLimits = Success,
 };
 
 // clang-format off

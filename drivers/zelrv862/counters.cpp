@@ -2,14 +2,14 @@
 
 #include "linux/ioctls.h"
 
-// A range that does not fit is made to, without a warning.
 ErrorCode Rv862Counters::EcRead(uint32_t first, uint32_t count, uint32_t* values)
 {
     if (!values) {
         return ErrorBufferIsNull;
     }
-    foldRange(first, count, m_count);
-    return requestValues(CapEventCounter, first, count, values);
+    const ErrorCode folded = foldRange(first, count, m_count);
+    const ErrorCode result = requestValues(CapEventCounter, first, count, values);
+    return result ? result : folded;
 }
 
 // Without a counter to prepare, even the last run stays as it is.

@@ -42,7 +42,7 @@ protected:
 // In the place of the cycles, the kernel driver says how often a ring may hold the sections.
 inline uint64_t repeatUpToLimit(const RingDemand& demand, uint64_t samples)
 {
-    return demand.cycles == 0 ? 1 : repeatUpToCycles(demand, samples);
+    return demand.timesFor(1, samples, 1, std::clamp<uint64_t>(demand.cycles, 1, kMostRepeats));
 }
 
 constexpr BufferedInputSpec kClockedInputs = {

@@ -52,9 +52,10 @@ private:
     double tuneClock(double asked, SettingsBlock& send) const override
     {
         const OutputSettingsLayout& layout = m_outputSpec.settings;
-        const double rate = limitRate(asked);
-        send.set(layout.divider, wholeDivider(timeBase() / rate / send.get(layout.scanCount)));
-        return rate;
+        const double undivided = timeBase() / send.get(layout.scanCount);
+        const uint32_t divider = wholeDivider(undivided / limitRate(asked));
+        send.set(layout.divider, divider);
+        return undivided / divider;
     }
 };
 

@@ -30,9 +30,9 @@ TEST(CardSettings, Rates)
         {ProductKX679H, 1, 5e6, 5e6, 40, 19},
         {ProductKX655, 1, 2e6, 800e3, 40, 124, WarningPropValueOutOfRange},
         {ProductKL236, 2, 600e3, 500e3, 28, 39, WarningPropValueOutOfRange},
-        {ProductKL236, 3, 600e3, 333333, 28, 39, WarningPropValueOutOfRange},
+        {ProductKL236, 3, 600e3, 1e6 / 3, 28, 39, WarningPropValueOutOfRange},
         {ProductKL247B, 1, 600e3, 500e3, 28, 79, WarningPropValueOutOfRange},
-        {ProductKL247H, 1, 600e3, 600e3, 28, 65},
+        {ProductKL247H, 1, 600e3, 40e6 / 66, 28, 65},
         {ProductKL980UBE, 4, 1e6, 125e3, 28, 79, WarningPropValueOutOfRange},
         {ProductKX648, 4, 1000, 1000, 28, 24999},
         {ProductKX648, 3, 100e3, 100100.1001, 28, 332},
@@ -44,7 +44,7 @@ TEST(CardSettings, Rates)
         {ProductNM527, 1, 30e6, 20e6, 28, 0, WarningPropValueOutOfRange},
         {ProductNM527, 4, 1000, 1000, 28, 19999},
         {ProductKX606A, 1, 2e6, 1e6, 24, 39, WarningPropValueOutOfRange},
-        {ProductRV302, 8, 1e6, 18750, 28, 66, WarningPropValueOutOfRange},
+        {ProductRV302, 8, 1e6, 10e6 / 8 / 66, 28, 66, WarningPropValueOutOfRange},
         {ProductRV318, 8, 1e6, 25e3, 28, 50, WarningPropValueOutOfRange},
         {ProductRV862, 1, 500, 1000.0000657, 36, 14660156, WarningPropValueOutOfRange},
         {ProductRV862, 1, 192e3, 192e3, 36, 87960931},
@@ -70,6 +70,22 @@ TEST(CardSettings, Rates)
         EXPECT_EQ(card.set(CFG_ConvertClockRatePerChannel, row.asked, UpdHW), row.result);
         EXPECT_NEAR(card.get<double>(CFG_ConvertClockRatePerChannel), row.rate, row.rate * 2e-8);
         EXPECT_EQ(card.sent<uint32_t>(row.clockWord), row.divider);
+    }
+}
+
+// Its pulses are not divided, and only the program knows how fast they come.
+TEST(CardSettings, RatesOfAClockFromOutside)
+{
+    const std::pair<uint32_t, SignalDrop> cases[] = {
+        {ProductKX679, SignalExternalClock},  {ProductKL236, SignalExternalClock},
+        {ProductKX648, SignalExternalClock},  {ProductNM527, SignalAuxiliaryClock},
+        {ProductKODA238, SignalChassisLine0},
+    };
+    for (const auto& [product, source] : cases) {
+        OpenInputs card(product);
+        ASSERT_EQ(card.set(CFG_ConvertClockSource, source), Success);
+        ASSERT_EQ(card.set(CFG_ConvertClockRatePerChannel, 12345.6, UpdHW), Success);
+        EXPECT_EQ(card.get<double>(CFG_ConvertClockRatePerChannel), 12345.6) << card.m_card.product.name;
     }
 }
 
@@ -205,13 +221,14 @@ TEST(CardSettings, OneTwoFourOrEightChannelsOfTheNm527)
     EXPECT_EQ(card.set(CFG_ScanChannelCount, 8u, UpdHW), WarningPropValueOutOfRange);
     EXPECT_EQ(card.sent<uint32_t>(12), 0x3Cu);
 
-    card.set(CFG_RecordSectionLength, 1001u, UpdHW);
+    EXPECT_EQ(card.set(CFG_RecordSectionLength, 1001u, UpdHW), WarningPropValueConflict);
     EXPECT_EQ(card.sent<uint32_t>(32), 1004u);
     EXPECT_EQ(card.sent<uint32_t>(36), 1001u);
     EXPECT_EQ(card.get<uint32_t>(CFG_RecordSectionLength), 1004u);
 
     // Of three enabled channels it takes the first two.
-    card.setList(CFG_ScanEnabledChannels, std::vector<uint8_t>{0, 0, 1, 0, 1, 0, 1, 0}, UpdHW);
+    EXPECT_EQ(card.setList(CFG_ScanEnabledChannels, std::vector<uint8_t>{0, 0, 1, 0, 1, 0, 1, 0}, UpdHW),
+              WarningPropValueConflict);
     EXPECT_EQ(card.sent<uint32_t>(8), 2u);
     EXPECT_EQ(card.sent<uint32_t>(12), 0x54u);
 }

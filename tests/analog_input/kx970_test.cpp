@@ -375,6 +375,21 @@ TEST_F(Kx970, MarksBetweenSamples)
     EXPECT_EQ(readMarks(500, WarningBurnout), (Marks{{50, 8}, {50, 9}}));
 }
 
+// A range that changes after the preparation also changes the code of a level, which is then sent again.
+TEST_F(Kx970, KeepsItsRoomForMarksWhenALevelFollowsARange)
+{
+    set(CFG_TriggerSource, SignalAnalogInput0 + 1);
+    set(CFG_TriggerSourceLevel, 0.5);
+    ASSERT_EQ(prepare(), Success);
+    const auto room = m_card.block.get<uint32_t>(simulated().model().clocked.marks.capacity);
+    ASSERT_NE(room, 0u);
+    ASSERT_EQ(setList(CFG_VrgTypeOfChannels, std::vector<ValueRange>(4, V_Neg1To1)), Success);
+    m_card.forgetRequests();
+    ASSERT_EQ(m_inputs.BfdAiStart(), Success);
+    EXPECT_EQ(m_card.requests(IOCTL_FAI_SET_PARAM).size(), 1u);
+    EXPECT_EQ(m_card.block.get<uint32_t>(simulated().model().clocked.marks.capacity), room);
+}
+
 // A client that leaves a part of a record is called again; else the card may send more.
 TEST_F(Kx970, GoesOnWhenSamplesAreTaken)
 {
@@ -387,6 +402,8 @@ TEST_F(Kx970, GoesOnWhenSamplesAreTaken)
     m_card.forgetRequests();
     EventStatus taken = {};
     taken.AiDataReady.DataCount = 60;
+    m_inputs.EventClearFlag(EvtBufferedAiDataReady, taken);
+    taken.AiDataReady.DataCount = 0; // by one that takes nothing, and would be called for ever
     m_inputs.EventClearFlag(EvtBufferedAiDataReady, taken);
     EXPECT_EQ(m_card.requests(IOCTL_DEV_TRIGGER_EVENT).size(), 1u);
     EXPECT_TRUE(m_card.requests(IOCTL_FAI_EXEC).empty());

@@ -61,12 +61,12 @@ TEST(BufferedOutput, RatesBecomeTheWordsOfEachClock)
         double told;
         uint32_t divider;
     } kCases[] = {
-        {ProductKX679, 5e6, kOutOfRange, 3'030'303, 32},
-        {ProductKX679, 1.5, Success, 1, 66'666'665},
-        {ProductKX679, 0.01, kOutOfRange, 0, 4'291'845'492},
-        {ProductKX679, NAN, kOutOfRange, 0, 4'291'845'492},
+        {ProductKX679, 5e6, kOutOfRange, 100e6 / 33, 32},
+        {ProductKX679, 1.5, Success, 100e6 / 66'666'666, 66'666'665},
+        {ProductKX679, 0.01, kOutOfRange, 100e6 / 4'291'845'493, 4'291'845'492},
+        {ProductKX679, NAN, kOutOfRange, 100e6 / 4'291'845'493, 4'291'845'492},
         {ProductKX655, 1e6, kOutOfRange, 500'000, 199},
-        {ProductKL236, 3000, Success, 3000, 13'332},
+        {ProductKL236, 3000, Success, 40e6 / 13'333, 13'332},
         {ProductKL247B, 0, kOutOfRange, 0.05, 799'999'999},
         {ProductKL236, 4e6, kOutOfRange, 1e6, 39},
         {ProductKL258BE, 20e6, kOutOfRange, 10e6, 3},
@@ -75,7 +75,7 @@ TEST(BufferedOutput, RatesBecomeTheWordsOfEachClock)
         {ProductRV862, 10, kOutOfRange, 14'660'156 * 75e6 / ldexp(4096, 28), 5},
         {ProductRV862, 8000, Success, 117'281'241 * 75e6 / ldexp(4096, 28), 4}, // just in the next band
         {ProductRV896, 1000, Success, 1000, 33'333},
-        {ProductRV896, 500'000, kOutOfRange, 200'000, 166},
+        {ProductRV896, 500'000, kOutOfRange, 66'666'000 / 2 / 166.0, 166},
         {ProductKODA249, 3000, Success, 50e6 / 16'666, 16'666},
         {ProductKODA249, 30'000, kOutOfRange, 10'000, 5000},
     };

@@ -195,13 +195,12 @@ TEST_F(BufferedControl, ServesReadersOneAfterTheOther)
     EXPECT_EQ(second.get().values, (std::vector<double>{10, 11, 12, 13, 14}));
 }
 
-// A stop trigger ends a record some time after it has come; until then it isn't known where the record began.
+// Until the trigger has come, and its delay has passed, it isn't known where the record began.
 TEST_F(BufferedControl, ReadsWholeRecordsAroundAStopTrigger)
 {
     m_inputs.set(CFG_RecordSectionCount, 2);
     m_inputs.set(CFG_TriggerSource, SignalInternalClock);
     m_inputs.set(CFG_TriggerAction, TriggerStops);
-    m_inputs.set(CFG_TriggerDelayCount, 5);
     start();
     m_inputs.deliver(100);
     m_inputs.endsRecord = true;

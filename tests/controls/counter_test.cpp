@@ -137,7 +137,7 @@ TEST_F(CounterControl, ReadsItsRangeAndKeepsTheLastGoodValues)
         .WillOnce(Return(WarningFuncTimeout));
     EXPECT_CALL(m_counters, PiRead(2, 1, _, _)).WillRepeatedly(Return(ErrorFuncBusy));
     PulseWidth widths[8] = {};
-    EXPECT_EQ(TPwMeterCtrl_Read(m_control, 8, widths), Success);
+    EXPECT_EQ(TPwMeterCtrl_Read(m_control, 8, widths), WarningParamOutOfRange); // only two are there
     EXPECT_EQ(widths[1].LoPeriod, 4);
     widths[1] = {};
     EXPECT_EQ(TPwMeterCtrl_Read(m_control, 8, widths), WarningFuncTimeout);
@@ -148,6 +148,8 @@ TEST_F(CounterControl, ReadsItsRangeAndKeepsTheLastGoodValues)
     EXPECT_EQ(widths[0].HiPeriod, 0);
     EXPECT_EQ(TPwMeterCtrl_Read(m_control, -1, widths), ErrorParamOutOfRange);
     EXPECT_EQ(TPwMeterCtrl_Read(m_control, 1, nullptr), ErrorBufferIsNull);
+    EXPECT_EQ(TCntrCtrlBase_setChannelStart(m_control, -1), Success);
+    EXPECT_EQ(TPwMeterCtrl_Read(m_control, 1, widths), ErrorFuncNotInited);
     TDaqCtrlBase_Cleanup(m_control);
     EXPECT_EQ(TPwMeterCtrl_Read(m_control, 1, widths), ErrorFuncNotSpted);
 }

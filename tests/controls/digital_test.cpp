@@ -181,14 +181,15 @@ TEST_F(DigitalControl, ChangesTheMaskOfOnePort)
     ASSERT_EQ(TArray_getLength(ports), int32_t(kPorts));
     auto* port = item<DiCosintPortImpl>(ports, 1);
 
-    EXPECT_EQ(TDiCosintPort_setMask(port, 0xF9), Success);
+    EXPECT_EQ(TDiCosintPort_setMask(port, 0x0C), Success);
+    EXPECT_EQ(TDiCosintPort_setMask(port, 0xF9), WarningPropValueConflict); // lacks four of the lines
     EXPECT_EQ(TDiCosintPort_getMask(port), 0x09);
     EXPECT_EQ(TDiCosintPort_getMask(item<DiCosintPortImpl>(ports, 0)), 0xFF);
     EXPECT_EQ(m_dio.writes().back().value.size(), 256u);
 
     m_dio.refuseRead(CFG_DiCosintEnabledChannels, ErrorDeviceIoTimeOut);
     EXPECT_EQ(TDiCosintPort_setMask(port, 0), ErrorDeviceIoTimeOut);
-    EXPECT_EQ(m_dio.writes().size(), 1u);
+    EXPECT_EQ(m_dio.writes().size(), 2u);
 }
 
 // ---------------------------------------------------------------------------------------------

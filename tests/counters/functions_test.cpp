@@ -94,11 +94,13 @@ TEST(Counters, MeasureFrequenciesByEachMethod)
 TEST(Counters, MeasurePulseWidths)
 {
     forEachCounter(CapPwMeter, [](CounterBench& bench, uint32_t counter) {
-        bench.counters.connect(counter, {500, 0.25});
         const Control control = bench.select(CtrlPwMeter);
         control.enable(counter);
+        PulseWidth width = {9, 9};
+        EXPECT_EQ(TPwMeterCtrl_Read(control, 1, &width), Success);
+        EXPECT_EQ(width.HiPeriod + width.LoPeriod, 0);
+        bench.counters.connect(counter, {500, 0.25});
         bench.pass(0.1);
-        PulseWidth width = {};
         EXPECT_EQ(TPwMeterCtrl_Read(control, 1, &width), Success);
         EXPECT_NEAR(width.HiPeriod, 0.5e-3, 1e-12);
         EXPECT_NEAR(width.LoPeriod, 1.5e-3, 1e-12);

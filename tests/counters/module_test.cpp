@@ -51,7 +51,7 @@ TEST(CounterModules, ReadRangesEachInItsWay)
         {ProductKL236, 3, 0, WarningParamOutOfRange, {}},
         {ProductKX679, ~0u, ~0u, WarningParamOutOfRange, {1, 0}},
         {ProductKX463, 9, 2, WarningParamOutOfRange, {1, 2}},
-        {ProductRV862, 3, 5, Success, {1, 0}},
+        {ProductRV862, 3, 5, WarningParamOutOfRange, {1, 0}},
         {ProductRV339BE, 1, 2, Success, {1, 0}},
         {ProductRV325, 2, 1, ErrorParamOutOfRange, {}},
         {ProductRV302, 1, 1, ErrorFuncNotSpted, {}},
@@ -166,7 +166,7 @@ TEST(CounterModules, OfTheFirstGenerationHeedOverflows)
         PulseWidth width = {};
         open.module.FmRead(0, 1, &frequency);
         EXPECT_DOUBLE_EQ(frequency, each.frequency);
-        EXPECT_EQ(open.module.PiRead(2, 1, &width.HiPeriod, &width.LoPeriod), Success);
+        EXPECT_EQ(open.module.PiRead(0, 1, &width.HiPeriod, &width.LoPeriod), Success);
         EXPECT_DOUBLE_EQ(width.HiPeriod, each.hasWidth ? 25e-6 : 0);
     }
 }

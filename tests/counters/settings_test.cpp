@@ -29,12 +29,12 @@ TEST(CounterSettings, TurnTimesAndFrequenciesIntoCodes)
         // clang-format off
         {ProductKX679,   kTimer,      {1000, 6e6},    kLimited, {20000, 4},           {1000, 5e6}},
         {ProductKX655,   kTimer,      {0, NAN},       WarningParamOutOfRange, {4000000000, 4000000000}, {0.005, 0.005}},
-        {ProductKX679,   kHigh,       {0.001, 0},     Success,  {20000, 2},           {0.001, 1e-7}},
+        {ProductKX679,   kHigh,       {0.001, 0},     kLimited, {20000, 2},           {0.001, 1e-7}},
         {ProductKX679,   kCollection, {100, 3000},    kLimited, {3, 7},               {125, 2000}},
         {ProductKX655,   kCollection, {125, 15.7},    Success,  {3, 1},               {125, 31.25}},
         {ProductKX679,   kFilter,     {0.0005},       kLimited, {1, 1},               {0.001, 0.001}},
         {ProductKL236,   kHigh,       {5e-9, 1.01e-6, 2}, kLimited, {3, 39, 39999999}, {1e-7, 1e-6, 1}},
-        {ProductKL258BE, kLow,        {5e-8},         Success,  {3},                  {1e-7}},
+        {ProductKL258BE, kLow,        {5e-8},         kLimited, {3},                  {1e-7}},
         {ProductKL236,   kTimer,      {1000, -1, INFINITY}, kLimited, {19999, 1999999999, 1}, {1000, 0.01, 1e7}},
         {ProductKL247B,  kTimer,      {1000},         Success,  {19999, 19999},       {1000}},
         {ProductKL236,   kFilter,     {8e-6},         Success,  {0},                  {25e-6, 25e-6, 25e-6}},
@@ -60,7 +60,7 @@ TEST(CounterSettings, TurnTimesAndFrequenciesIntoCodes)
         {ProductKX446,   kFilter,     {0.04},         Success,  Words(8, 40),         Reals(8, 0.04)},
         {ProductKX446,   kTimer,      {1e7, 2000},    kLimited, {4, 10000},           {5e6, 2000, 0, 0, 0, 0, 0, 0}},
         {ProductKX492,   kTimer,      {2000, 1},      kLimited, {20000, 20000000},    {1000, 1, 0, 0, 0, 0, 0, 0}},
-        {ProductKX492,   kLow,        {1e-5, 201},    Success,  {2000, 4000000000},   {1e-4, 200}},
+        {ProductKX492,   kLow,        {1e-5, 201},    kLimited, {2000, 4000000000},   {1e-4, 200}},
         {ProductHZ730,   kLow,        {1e-6, 0, 200, 1}, kLimited, {39, 0, 0xFFFFFFFE, 39999999}, {1e-6, 25e-9, 107.374182375, 1}},
         {ProductHZ730,   CFG_PoTriggerDelayCountOfCounters, {-1, 200, 0, 1}, kLimited, {0, 0xFFFD7280, 0, 40000000}, {0, 107.37, 0, 1}},
         {ProductHZ730,   kFilter,     {200},          kLimited, Words(4, 22),         Reals(4, 104.8576)},
@@ -71,8 +71,8 @@ TEST(CounterSettings, TurnTimesAndFrequenciesIntoCodes)
         {ProductRV318,   kTimer,      {1000, 0.05},   kLimited, {0, 239999999},       {0, 0.1}},
         {ProductRV339BE, kTimer,      {2e7, 1000},    kLimited, {5, 50000},           {1e7, 1000}},
         {ProductRV339BE, kHigh,       {1e-8, 1},      kLimited, {5, 25000000},        {5e-8, 0.25}},
-        {ProductRV339BE, CFG_FmTimeupOfCounters, {50, 0.5}, Success, {32767, 500},    {32.767, 0.5}},
-        {ProductRV325,   CFG_FmTimeupOfCounters, {70000, 12.9}, Success, {65535, 12}, {65535, 12}},
+        {ProductRV339BE, CFG_FmTimeupOfCounters, {50, 0.5}, kLimited,{32767, 500},    {32.767, 0.5}},
+        {ProductRV325,   CFG_FmTimeupOfCounters, {70000, 12.9}, kLimited,{65535, 12}, {65535, 12}},
         {ProductRV325,   kCollection, {70000, 100},   kLimited, {65535, 100},         {65535, 100}},
         {ProductRV862,   kFilter,     {0.1},          Success,  {10, 0},              {0.128}},
         // clang-format on
@@ -376,6 +376,7 @@ TEST(CounterFeatures, GiveTheLimitsThatAreApplied)
                 for (const auto& [end, beyond] : cases) {
                     EXPECT_EQ(open.write(id, Reals(8, end)), Success);
                     const Words codes = open.sent(IOCTL_CT_SET_CFG);
+                    EXPECT_EQ(open.write(id, readList<double>(open.module, id)), Success); // as it is
                     EXPECT_FALSE(ZelFailed(open.write(id, Reals(8, beyond))));
                     EXPECT_EQ(open.sent(IOCTL_CT_SET_CFG), codes) << beyond;
                 }

@@ -123,7 +123,7 @@ TEST_F(UpDownCounters, DoNotTellOfTheTimeBetweenStopAndStart)
 
 TEST_F(UpDownCounters, AreLeftAloneByAProgramThatOnlyReads)
 {
-    control.enable(0);
+    control.enable(0, 2);
     encoders.turn(0, 42);
     const DeviceInformation device = {card.number, ModeRead, 0, L""};
     const Control reader(TDaqCtrlBase_Create(CtrlUdCounter));

@@ -1,6 +1,7 @@
 // The device object of every plug-in: how it opens, what it tells of its hardware, which modules and events
 // it has. The simulated kernel driver fills in what there is to tell.
 #include <dlfcn.h>
+#include <unistd.h>
 
 #include <functional>
 #include <set>
@@ -146,6 +147,32 @@ TEST(Devices, OpenInEveryMode)
             EXPECT_EQ(device->Refresh(), Success);
         }
     });
+}
+
+// A program may write its outputs once more from `atexit`, after the end of what the plug-ins keep.
+TEST(Devices, OpenWhileTheProcessEnds)
+{
+    static std::vector<const sim::Card*> cards;
+    sim::Kernel kernel;
+    const auto openAll = [] {
+        for (const sim::Card* card : cards) {
+            dlopen(("lib" + std::string(card->family.driver) + ".so").c_str(), RTLD_LAZY); // for good
+            if (OpenDevice(*card).result != Success) {
+                _exit(EXIT_FAILURE);
+            }
+        }
+    };
+    for (const sim::Family* family : sim::families()) {
+        for (int i = 0; i < 4; i++) {
+            cards.push_back(&kernel.plugIn(family->products.begin()->id));
+        }
+    }
+    const auto end = [&] {
+        atexit(openAll);
+        openAll();
+        exit(EXIT_SUCCESS);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(EXIT_SUCCESS), "");
 }
 
 TEST(Devices, AreRefusedWhenTheyAreSomethingElse)

@@ -578,8 +578,7 @@ TEST(ClockedPortRules, PortsOfAScan)
 TEST(ClockedPortRules, SectionsAndCyclesOfThePciCards)
 {
     OpenPorts card(ProductKL236);
-    EXPECT_EQ(writeProperty(card.module, CFG_DiPortSectionLength, 1001), Success);
-    EXPECT_EQ(readProperty<uint32_t>(card.module, CFG_DiPortSectionLength), 1001u);
+    EXPECT_EQ(writeProperty(card.module, CFG_DiPortSectionLength, 1001), WarningPropValueConflict);
     ASSERT_EQ(card.prepare(kIn), Success);
     EXPECT_EQ(readProperty<uint32_t>(card.module, CFG_DiPortSectionLength), 1004u);
     EXPECT_EQ(card.card.requests(IOCTL_FDI_SET_PARAM).back().get<uint32_t>(36), 1001u);

@@ -186,7 +186,8 @@ TEST(DigitalRules, SettingsAreCheckedAndSent)
         {ProductQD679, CFG_DiOpenStatesOfPorts, {0, 0x11, 0}, ErrorPropValueNotSpted},
         {ProductQD679, CFG_DiOpenStatesOfPorts, {0, 0, 0}, Success},
         {ProductQD655B, CFG_DirectionOfPorts, {0, 0, 0}, ErrorEventNotSpted},
-        {ProductKL236, CFG_DirectionOfPorts, {0x18, 0}, Success, {1, 2, 0x18, 0}},
+        {ProductKL236, CFG_DirectionOfPorts, {0xFF, 0}, Success, {1, 2, 0xFF, 0}},
+        {ProductKL236, CFG_DirectionOfPorts, {0xF0, 0}, ErrorPropValueNotSpted},
         {ProductKL247B, CFG_DirectionOfPorts, {0, 0}, ErrorPropNotSpted},
         {ProductKL258BE, CFG_DirectionOfPorts, {0x18, 0}, ErrorPropValueNotSpted},
         {ProductNM527, CFG_DirectionOfPorts, {0, 0xFF, 0x0F, 0}, ErrorPropValueNotSpted},
@@ -242,7 +243,7 @@ TEST(DigitalRules, BlockTimes)
         uint32_t code;
         double read;
     } cases[] = {
-        {ProductKX679, 0.0004, Success, 1, 0.001},    {ProductKX679, 1, Success, 255, 0.255},
+        {ProductKX679, 0.0004, kBeyond, 1, 0.001},    {ProductKX679, 1, kBeyond, 255, 0.255},
         {ProductKX621, 0.0004, kBeyond, 1, 0.001},    {ProductKX621, 0.1, Success, 100, 0.1},
         {ProductKX621, -1, kBeyond, 255, 0.255},      {ProductKX621, 1e300, kBeyond, 255, 0.255},
         {ProductKX492, 0.03, kBeyond, 60, 0.06},      {ProductKX492BE, 0.0015, Success, 0, 0.001},

@@ -34,6 +34,11 @@ void sweep(Work work, Check check)
     }
 }
 
+ptrdiff_t openFiles()
+{
+    return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+}
+
 class Memory : public testing::Test {
 protected:
     struct Inputs : FakeModule<DaqAiModule> {
@@ -77,6 +82,24 @@ TEST(FusedMemory, RunsOutWhileAnOutputIsPrepared)
         });
 }
 
+TEST(CardMemory, RunsOutWhileACardOpens)
+{
+    sim::Kernel kernel;
+    const sim::Card& card = kernel.plugIn(ProductKX679);
+    const PlugIn plugIn(card.family.driver);
+    const auto open = [&] {
+        DaqDevModule* device = nullptr;
+        const ErrorCode result = plugIn.create(card.number, ModeWrite, &device);
+        if (device) {
+            device->Close();
+        }
+        return result;
+    };
+    EXPECT_EQ(open(), Success);
+    const auto before = openFiles();
+    sweep(open, [&](ErrorCode, bool) { EXPECT_EQ(openFiles(), before); });
+}
+
 TEST_F(Memory, RunsOutWhileADeviceOpens)
 {
     void* device = nullptr;
@@ -118,10 +141,6 @@ TEST_F(Memory, RunsOutWhileAProfileIsReadAndLeavesItsFileClosed)
     const std::string path = m_kernel.folder() + "/profile.xml";
     std::ofstream(path) << "<P><DaqAi/></P>";
     const std::wstring name(path.begin(), path.end());
-    const auto openFiles = [] {
-        const std::filesystem::directory_iterator files("/proc/self/fd");
-        return std::distance(begin(files), end(files));
-    };
     ASSERT_EQ(selectFake(m_control, m_device), Success);
     const auto before = openFiles();
     sweep([&] { return TDaqCtrlBase_LoadProfile(m_control, name.c_str()); },

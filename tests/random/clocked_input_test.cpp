@@ -179,9 +179,9 @@ private:
 
     void replug()
     {
+        forgetRun();
         m_bench.replug();
         EXPECT_EQ(state(), Idle);
-        forgetRun();
     }
 
     // ---- Time and events

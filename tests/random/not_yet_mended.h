@@ -9,6 +9,9 @@ struct NotYetMended {
     bool inputsTellAnotherRate = true;
     bool aRunIsOfWholeSections = true;
     bool rangesTakeTheMapsOfOthers = true;
+    bool outputsTellAnotherRate = true;
+    bool whatNobodyWrotePlaysAsTheBottom = true;
+    bool anUnderrunTellsNoCount = true;
     bool aRefusedRequestHasLastingEffects = true;
 };
 constexpr NotYetMended kNotYetMended;

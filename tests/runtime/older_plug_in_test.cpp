@@ -4,6 +4,7 @@
 
 #include <array>
 #include <map>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -170,6 +171,9 @@ TEST_F(OlderPlugIn, HasADeviceLikeAnyOther)
     EXPECT_EQ(modules[2]->getNumber(), 1);
     EXPECT_EQ(device.GetModule(DaqCali, 0, modules[0]), ErrorFuncNotSpted);
     EXPECT_EQ(modules[0], nullptr);
+    EXPECT_EQ(device.GetModule(DaqAi, 1000, modules[0]), ErrorFuncNotSpted) << "a search has to end";
+    m_device.answers[kGetModule] = [](const auto&) { return Success; }; // without a module
+    EXPECT_EQ(device.GetModule(DaqAi, 2, modules[0]), ErrorFuncNotSpted);
     m_device.answers[kGetModule] = [](const auto&) { return ErrorParamOutOfRange; };
     EXPECT_EQ(device.GetModule(DaqCali, 0, modules[0]), ErrorParamOutOfRange);
 
@@ -302,6 +306,9 @@ TEST_F(OlderAnalogInput, KeepsTheSizeOfASectionInLineWithItsChannels)
     EXPECT_EQ(write(ai, CFG_SectionDataCount, 500), Success);
     EXPECT_EQ(write(ai, CFG_ScanChannelCount, 3), Success);
     EXPECT_EQ(sectionSize(), 500u);
+    EXPECT_EQ(write(ai, CFG_RecordSectionLength, 100), Success);
+    EXPECT_EQ(write(ai, CFG_ScanChannelCount, 2), Success);
+    EXPECT_EQ(sectionSize(), 200u);
     uint8_t byte = 0;
     EXPECT_EQ(PropWriteHelper(ai, CFG_RecordSectionCount, sizeof byte, &byte, 0), ErrorBufferTooSmall);
     EXPECT_EQ(write(ai, CFG_RecordSectionCount, 2), Success);
@@ -375,6 +382,36 @@ TEST_F(OlderAnalogInput, HandsOutWholeScansAcrossTheBuffersEnd)
     EXPECT_EQ(ai.BfdAiGetData(count, raw, nullptr, nullptr, nullptr, nullptr), ErrorFuncNotInited);
 }
 
+// Preparing anew, the plug-in frees the buffer that another program still reads.
+TEST_F(OlderAnalogInput, KeepsABufferWhileItIsRead)
+{
+    auto& ai = openModule<DaqAiModule>();
+    m_module.answers[5] = [](const OlderObject::Arguments& arguments) {
+        *reinterpret_cast<uint32_t*>(arguments[1]) = 16;
+        *reinterpret_cast<uint32_t*>(arguments[2]) = 0;
+        return Success;
+    };
+    std::vector<uint16_t> ring(16);
+    m_module.answers[8] = [&](const OlderObject::Arguments& arguments) {
+        ring = std::vector<uint16_t>(16);
+        *reinterpret_cast<void**>(arguments[1]) = ring.data();
+        return Success;
+    };
+    uint32_t size = 16;
+    void* buffer = nullptr;
+    ai.BfdAiPrepare(size, buffer);
+    const std::jthread reader([&](std::stop_token end) {
+        while (!end.stop_requested()) {
+            uint16_t raw[16];
+            uint32_t count = 16;
+            EXPECT_EQ(ai.BfdAiGetData(count, raw, nullptr, nullptr, nullptr, nullptr), Success);
+        }
+    });
+    for (int i = 0; i < 1000; i++) {
+        ai.BfdAiPrepare(size, buffer);
+    }
+}
+
 TEST_F(OlderAnalogInput, HasAScaleTableForEachRange)
 {
     auto& ai = openModule<DaqAiModule>();
@@ -401,6 +438,12 @@ TEST_F(OlderAnalogInput, RunsForAProgram)
     EXPECT_EQ(TBufferedAiCtrl_RunOnce(control), Success);
     EXPECT_EQ(lastCall(), std::pair(9, 0u));
     EXPECT_EQ(TDaqCtrlBase_getState(control), Stopped);
+    m_module.answers[9] = [&](const auto&) {
+        TBufferedAiCtrl_Release(control); // as another thread can
+        return Success;
+    };
+    EXPECT_EQ(TBufferedAiCtrl_RunOnce(control), WarningFuncStopped);
+    m_module.answers[9] = m_module.answers[10];
     EXPECT_EQ(TBufferedAiCtrl_Start(control), Success);
     EXPECT_EQ(lastCall(), std::pair(9, 1u));
     TBufferedAiCtrl_Stop(control);

@@ -131,6 +131,7 @@ public:
     FORWARD(11, BfdAiStop, ())
     ErrorCode BfdAiRelease() override
     {
+        const std::lock_guard lock(m_bufferLock);
         m_buffer = nullptr;
         return call<12>(m_older);
     }
@@ -158,7 +159,8 @@ private:
     uint32_t m_channelCount = 1;
     uint32_t m_sectionLength = 1024; // scans
     uint32_t m_sectionCount = 0;     // of a record; 0: without an end
-    bool m_isSectionSizeSet = false; // by the program: then channels don't change it
+    bool m_isSectionSizeSet = false; // in samples, by the program: then channels don't change it
+    std::mutex m_bufferLock;         // nobody reads a buffer that the plug-in frees
     const uint8_t* m_buffer = nullptr;
     uint32_t m_bufferLength = 0; // samples
 };
@@ -193,6 +195,7 @@ ErrorCode OV3Ai::writeLayout(PropertyId id, uint32_t value, uint32_t flags)
         return Success;
     }
     const bool isLength = id == CFG_RecordSectionLength;
+    m_isSectionSizeSet &= !isLength;
     uint32_t& kept = isLength ? m_sectionLength : m_channelCount;
     const uint32_t before = std::exchange(kept, std::max(1u, value));
     const ErrorCode result =
@@ -226,6 +229,7 @@ uint32_t OV3Ai::chooseSectionCount()
 
 ErrorCode OV3Ai::BfdAiPrepare(uint32_t& count, void*& buffer)
 {
+    const std::lock_guard lock(m_bufferLock);
     const bool isEndless = count == 0 && m_sectionCount == 0;
     uint32_t sections = isEndless ? chooseSectionCount() : m_sectionCount;
     if (count == 0) {
@@ -250,6 +254,7 @@ ErrorCode OV3Ai::BfdAiPrepare(uint32_t& count, void*& buffer)
 ErrorCode OV3Ai::BfdAiGetData(uint32_t& count, void* raw, double* scaled, double* startTime,
                               uint32_t* markCount, DataMark*)
 {
+    const std::lock_guard lock(m_bufferLock);
     if (!m_buffer) {
         return ErrorFuncNotInited;
     }
@@ -446,7 +451,11 @@ private:
 
 ErrorCode OV3Device::GetModule(ModuleType type, uint32_t index, DaqModule*& module)
 {
+    constexpr uint32_t kMostModules = 64; // of a type, for a plug-in that has one at every index
     module = nullptr;
+    if (index >= kMostModules) {
+        return ErrorFuncNotSpted;
+    }
     const std::lock_guard lock(m_mutex);
     for (const auto& known : m_modules) {
         if (known->getType() == type && uint32_t(known->getNumber()) == index) {
@@ -459,7 +468,7 @@ ErrorCode OV3Device::GetModule(ModuleType type, uint32_t index, DaqModule*& modu
     if (ZelFailed(result)) {
         return result;
     }
-    std::shared_ptr<DaqModule> made = makeModule(type, index, older);
+    std::shared_ptr<DaqModule> made = older ? makeModule(type, index, older) : nullptr;
     if (!made) {
         return ErrorFuncNotSpted;
     }

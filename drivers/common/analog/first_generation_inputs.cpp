@@ -99,14 +99,14 @@ void FirstGenerationInputs::writeRegisters(std::initializer_list<std::pair<Regis
 
 double FirstGenerationInputs::setClock(double rate, const ScanCounts& counts, InputSettings& send) const
 {
-    const uint64_t ofScan = uint64_t(dividerOf(rate * counts.asked)) * counts.asked;
-    const auto word = uint32_t(std::min<uint64_t>(ofScan / counts.scanned - 1, UINT32_MAX));
+    const uint64_t divider = uint64_t(dividerOf(rate * counts.asked)) * counts.asked / counts.scanned;
+    const auto word = uint32_t(std::min<uint64_t>(divider - 1, UINT32_MAX));
     const auto wordFor = [&](uint32_t source) {
         return send.get<SignalDrop>(source) == SignalInternalClock ? word : 1;
     };
     send.set(kConversionDivider, wordFor(m_bufferedSpec.settings.clockSource));
     send.set(kScanDivider, wordFor(kScanClockSource));
-    return timeBase() / double(ofScan);
+    return timeBase() / double(divider * counts.scanned);
 }
 
 ErrorCode FirstGenerationInputs::adjustScanRate(double& rate) const

@@ -43,8 +43,7 @@ constexpr OutputClock firstGenerationOutputClock(double highestRate)
             .lowest = 0.0233,
             .highest = highestRate,
             .timeBase = 100e6,
-            .lessOne = true,
-            .told = RateTold::WholeHertz};
+            .lessOne = true};
 }
 
 class FirstGenerationOutputs : public BufferedAoModule {

@@ -319,7 +319,7 @@ ErrorCode BufferedInput::eventStatus(EventId id, EventStatus& status)
         }
         const RingProgress::Unread unread =
             eventOf(id) == DataReady ? m_progress->unread() : m_progress->unreadAtStop();
-        status.AiDataReady.DataCount = unread.count;
+        status.AiDataReady.DataCount = m_progress->lasting(unread.count);
         status.AiDataReady.DataOffset = unread.offset;
         m_progress->completeStatus(status);
         return Success;

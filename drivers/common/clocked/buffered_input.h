@@ -94,6 +94,7 @@ private:
     ErrorCode send(uint32_t sampleCount);
     ErrorCode adjustRate(double& rate, InputSettings& send) const;
     ErrorCode adjustDelay(uint32_t& delay) const;
+    ErrorCode adjustSectionLength(uint32_t& length) const;
     uint32_t sectionLength() const;
 
     // The channels of a scan

@@ -120,10 +120,9 @@ enum class RateSharing {
 struct SampleClock {
     Bounds rates; // samples a second
     RateSharing sharing = RateSharing::None;
-    double timeBase = 0;             // Hz
-    uint32_t divider = 0;            // its word in the settings
-    bool lessOne = false;            // which holds the divider less 1
-    bool reportsDividedRate = false; // in place of the one that the program asked for
+    double timeBase = 0;  // Hz
+    uint32_t divider = 0; // its word in the settings
+    bool lessOne = false; // which holds the divider less 1
 };
 
 // How a program's delay counts.

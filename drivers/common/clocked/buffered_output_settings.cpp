@@ -30,7 +30,10 @@ SettingsBlock BufferedOutput::settingsToSend() const
         send.set(0, layout.commandWord);
     }
     m_module.limitScan(send);
-    send.set(layout.rate, m_module.tuneClock(m_settings.get<double>(layout.rate), send));
+    const double asked = m_settings.get<double>(layout.rate);
+    const double made = m_module.tuneClock(asked, send);
+    const bool isOwn = isOwnClock(m_settings.get<SignalDrop>(layout.clockSource));
+    send.set(layout.rate, isOwn ? made : m_module.limitRate(asked));
     for (const uint32_t trigger : m_spec.triggers.at) {
         if (trigger != kAbsent && !m_spec.triggers.delayAsWritten) {
             send.set(trigger + kDelayCount, limitDelay(send.get(trigger + kDelayCount)));

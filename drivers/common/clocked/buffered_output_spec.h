@@ -69,20 +69,12 @@ struct OutputStateLayout {
     LaterOutputEvents laterEvents = {};
 };
 
-// The rate that programs and the kernel driver are told.
-enum class RateTold {
-    AsAsked,    // within the limits
-    Exact,      // what the divider makes
-    WholeHertz, // the same without its fraction
-};
-
 struct OutputClock {
     std::initializer_list<SignalDrop> sources;
     double lowest; // scans a second
     double highest;
     double timeBase = 0;  // Hz
     bool lessOne = false; // the divider is sent less 1
-    RateTold told = RateTold::AsAsked;
 };
 
 // In the settings a trigger is its action, source, edge and delay count, then perhaps a level.

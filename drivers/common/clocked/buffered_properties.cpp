@@ -42,7 +42,8 @@ ErrorCode BufferedInput::property(const PropertyAccess& access)
         }
         return access.reads() ? readEnabledChannels(access) : writeEnabledChannels(access);
     case InputProperty::SectionLength:
-        return access.reads() ? access.answer(sectionLength()) : wordProperty(access, at.sectionLength);
+        return numberProperty<uint32_t>(access, at.sectionLength,
+                                        [this](uint32_t& length) { return adjustSectionLength(length); });
     case InputProperty::SectionCount:
         return wordProperty(access, at.sectionCount);
     case InputProperty::Cycles:
@@ -114,11 +115,15 @@ ErrorCode BufferedInput::writeEnabledChannels(const PropertyAccess& access)
     }
     const InputSettingsLayout& at = m_spec.settings;
     m_settings.set(at.enabledChannels, mask);
+    ErrorCode warning = Success;
     if (mask != 0) {
-        m_settings.set(at.scanStart, uint32_t(std::countr_zero(mask)));
-        m_settings.set(at.scanCount, enabledChannels(m_settings).count);
+        const auto start = uint32_t(std::countr_zero(mask));
+        uint32_t count = enabledChannels(m_settings).count;
+        m_settings.set(at.scanStart, start);
+        m_settings.set(at.scanCount, count);
+        warning = m_module.adjustScanCount(start, count); // some devices leave channels out
     }
-    return written(access, at.enabledChannels, Success);
+    return written(access, at.enabledChannels, warning);
 }
 
 ErrorCode BufferedInput::written(const PropertyAccess& access, uint32_t offset, ErrorCode answer)
@@ -177,7 +182,8 @@ ErrorCode BufferedInput::adjustRate(double& rate, InputSettings& send) const
 {
     const ScanCounts counts = scanCounts();
     const ErrorCode warning = m_module.rateBounds(counts).limit(rate);
-    rate = m_module.setClock(rate, counts, send);
+    const double made = m_module.setClock(rate, counts, send);
+    rate = isOwnClock(m_settings.get<SignalDrop>(m_spec.settings.clockSource)) ? made : rate;
     return warning;
 }
 
@@ -190,10 +196,18 @@ ErrorCode BufferedInput::adjustDelay(uint32_t& delay) const
     return m_spec.triggers.delay == DelayCount::Unlimited ? Success : limitTo(delay, 0u, kLongestDelay);
 }
 
+ErrorCode BufferedInput::adjustSectionLength(uint32_t& length) const
+{
+    const uint32_t asked = length;
+    length = m_spec.settings.askedSectionLength != 0 ? inFours(asked) : asked;
+    return length == asked ? Success : WarningPropValueConflict;
+}
+
 uint32_t BufferedInput::sectionLength() const
 {
-    const uint32_t asked = m_settings.get(m_spec.settings.sectionLength);
-    return m_spec.settings.askedSectionLength != 0 ? inFours(asked) : asked;
+    uint32_t length = m_settings.get(m_spec.settings.sectionLength);
+    adjustSectionLength(length);
+    return length;
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -70,7 +70,7 @@ double InputModule::setClock(double rate, const ScanCounts& counts, InputSetting
     const double undivided = clock.sharing == RateSharing::None ? timeBase() : timeBase() / counts.scanned;
     const uint32_t divider = wholeDivider(undivided / rate);
     send.set(clock.divider, divider - clock.lessOne);
-    return clock.reportsDividedRate ? undivided / divider : rate;
+    return undivided / divider;
 }
 
 ErrorCode InputModule::chooseRing(const RingDemand& demand, uint32_t attempt, uint64_t& samples)

@@ -68,7 +68,7 @@ public:
     virtual ErrorCode completeSettings(InputSettings& /*send*/) const { return Success; }
 
     // The clock: the rates that a channel can have, and the words that come closest to one of these.
-    // `setClock` answers the rate that programs are told.
+    // `setClock` answers the rate that these make.
     virtual Bounds rateBounds(const ScanCounts& counts) const;
     virtual double setClock(double rate, const ScanCounts& counts, InputSettings& send) const;
     virtual double timeBase() const { return m_bufferedSpec.clock.timeBase; } // of the divider, in Hz

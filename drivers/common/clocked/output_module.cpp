@@ -1,15 +1,9 @@
 #include "drivers/common/clocked/output_module.h"
 
-#include <math.h>
-
 double OutputModule::tuneClock(double asked, SettingsBlock& send) const
 {
     const OutputClock& clock = m_outputSpec.clock;
     const uint32_t divider = std::max(1u, wholeDivider(timeBase() / limitRate(asked)));
     send.set(m_outputSpec.settings.divider, divider - clock.lessOne);
-    if (clock.told == RateTold::AsAsked) {
-        return limitRate(asked);
-    }
-    const double exact = timeBase() / divider;
-    return clock.told == RateTold::WholeHertz ? floor(exact) : exact;
+    return timeBase() / divider;
 }

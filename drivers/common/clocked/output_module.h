@@ -11,7 +11,7 @@ public:
     // will be scanned in their place.
     virtual void limitScan(SettingsBlock& send) const = 0;
 
-    // Puts the clock's words for a rate into settings whose scan is limited; answers the rate that is told.
+    // Puts the clock's words for a rate into settings whose scan is limited. Answers the rate that they make.
     virtual double tuneClock(double asked, SettingsBlock& send) const;
     virtual double timeBase() const { return m_outputSpec.clock.timeBase; } // in Hz
 

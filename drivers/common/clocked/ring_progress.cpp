@@ -47,23 +47,28 @@ bool RingProgress::pausesBetweenRecords() const
     });
 }
 
-// It tells of them when a section is complete, at the latest. However short the ring is, a program can read
-// whole sections as they come, or the records of a trigger.
-uint64_t RingProgress::untold(uint64_t unread) const
+// The kernel driver tells of new samples when a section is complete, at the latest. However short the ring
+// is, a program can read whole sections as they come, or the records of a trigger.
+uint64_t RingProgress::mostUntold(uint64_t told) const
 {
     const uint32_t state = m_kernel.read<uint32_t>(m_spec.state.state);
     if (state == Prepared || state == Stopped) {
         return 0;
     }
-    const uint64_t told = m_passed + unread;
-    const uint64_t toCome = m_samplesOfRun - std::min(told, m_samplesOfRun);
-    return std::min({m_section - told % m_section, toCome, m_spare});
+    return std::min({m_section, m_samplesOfRun - std::min(told, m_samplesOfRun), m_spare});
+}
+
+uint32_t RingProgress::lasting(uint32_t unread) const
+{
+    const uint64_t untold = mostUntold(m_passed + unread);
+    return untold != 0 ? uint32_t(std::min<uint64_t>(unread, length() - untold)) : unread;
 }
 
 uint64_t RingProgress::lost() const
 {
     const uint64_t unread = allUnread();
-    const uint64_t end = unread + untold(unread);
+    const uint64_t told = m_passed + unread;
+    const uint64_t end = unread + std::min(m_section - told % m_section, mostUntold(told));
     if (end <= length() || length() == 0) {
         return 0;
     }

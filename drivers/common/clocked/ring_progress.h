@@ -19,6 +19,9 @@ public:
     virtual Unread unread() const = 0;
     // The same for a client that hears of the acquisition's end.
     virtual Unread unreadAtStop() const { return unread(); }
+    // Of so many unread samples, those that are still there when the kernel driver has written another
+    // section.
+    uint32_t lasting(uint32_t unread) const;
     // Adds the records and marks to the status of these samples, where the card counts any.
     virtual void completeStatus(EventStatus& /*status*/) const {}
 
@@ -95,8 +98,9 @@ protected:
 private:
     uint32_t overrunPending() const { return m_spec.state.events + sizeof(uint32_t); }
     bool pausesBetweenRecords() const;
-    // Samples that the kernel driver may have written beyond those that it tells of.
-    uint64_t untold(uint64_t unread) const;
+    // How many samples the kernel driver can write beyond the first `told` of this run before it tells of
+    // more.
+    uint64_t mostUntold(uint64_t told) const;
 
     // Of this run, in samples
     uint64_t m_lost = 0; // and not yet acknowledged

@@ -22,7 +22,8 @@ uint64_t repeatForASecond(const RingDemand& demand, uint64_t samples)
 uint64_t repeatUpToCycles(const RingDemand& demand, uint64_t samples)
 {
     const uint64_t most = demand.cycles == 0 ? kMostRepeats : std::min(kMostRepeats, demand.cycles);
-    return demand.timesFor(1, samples, 1, most);
+    const uint64_t least = demand.sections == 1 ? std::min<uint64_t>(2, most) : 1;
+    return demand.timesFor(1, samples, least, most);
 }
 
 // What gives way when memory is short: the repeats of a finite acquisition, the sections of an endless one.

@@ -26,7 +26,8 @@ constexpr uint64_t kMostRepeats = 1024;
 uint64_t repeatNever(const RingDemand& demand, uint64_t samples);
 // At least twice and until a second fits, unless there is one cycle.
 uint64_t repeatForASecond(const RingDemand& demand, uint64_t samples);
-// Until a second fits, but not more often than there are cycles.
+// Until a second fits, but not more often than there are cycles. One section is read while the next one
+// comes.
 uint64_t repeatUpToCycles(const RingDemand& demand, uint64_t samples);
 
 constexpr uint64_t kLeastRingSamples = 4096;

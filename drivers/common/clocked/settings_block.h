@@ -8,6 +8,8 @@
 
 #include <algorithm>
 
+#include "zelkctrl.h"
+
 // A field that a block does not have.
 constexpr uint32_t kAbsent = ~0u;
 
@@ -43,6 +45,13 @@ private:
 inline uint32_t wholeDivider(double quotient)
 {
     return uint32_t(std::min<double>(UINT32_MAX, quotient * (1 + 1e-12)));
+}
+
+// A device makes its own clock, perhaps from a reference outside. Of any other clock each pulse is a sample,
+// and only the program knows its rate.
+constexpr bool isOwnClock(SignalDrop source)
+{
+    return source == SignalInternalClock || source == SignalExternalReference;
 }
 
 // The length of a section where the hardware takes multiples of four scans alone.

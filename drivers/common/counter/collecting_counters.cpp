@@ -72,5 +72,8 @@ PulseWidth CollectingCounters::pulseWidth(uint32_t counter) const
 {
     const double high = registerOf(counter, m_measurement.periodRegister);
     const double low = registerOf(counter, m_measurement.periodRegister + kLowTime);
+    if (high == 0 && low == 0) { // no pulse yet
+        return {0, 0};
+    }
     return {(high + m_measurement.missingTicks) * kTick, (low + m_measurement.missingTicks) * kTick};
 }

@@ -39,16 +39,12 @@ constexpr Conversion kTimerFrequency = {
     .inHalves = true,
 };
 
-// Times down to `shortest` become 100 ns without a warning.
-constexpr Conversion pulseTime(double shortest)
-{
-    return {
-        .lowest = {shortest, 3},
-        .highest = {1, 39'999'999},
-        .toCode = [](double seconds) { return seconds / 2.5e-8 - 1; },
-        .toValue = [](double code) { return (code + 1) * 2.5e-8; },
-    };
-}
+constexpr Conversion kPulseTime = {
+    .lowest = {1e-7, 3},
+    .highest = {1, 39'999'999},
+    .toCode = [](double seconds) { return seconds / 2.5e-8 - 1; },
+    .toValue = [](double code) { return (code + 1) * 2.5e-8; },
+};
 
 template <SignalDrop... further>
 constexpr WordRule oneShotClock = oneOf<SignalOnboardClock0, SignalOnboardClock0 + 1, SignalOnboardClock0 + 2,

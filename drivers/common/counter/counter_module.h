@@ -82,19 +82,18 @@ protected:
         return result;
     }
 
-    // The same for pulse widths, of which no device warns.
+    // The same for pulse widths.
     template <class Read>
     ErrorCode readWidths(uint32_t first, uint32_t count, double* high, double* low, Read read)
     {
         if (!high || !low) {
             return ErrorBufferIsNull;
         }
-        const ErrorCode result = readEach(first, count, high, [&](uint32_t counter) {
+        return readEach(first, count, high, [&](uint32_t counter) {
             const PulseWidth width = read(counter);
             *low++ = width.LoPeriod;
             return width.HiPeriod;
         });
-        return ZelFailed(result) ? result : Success;
     }
 
     // How a USB module is read: a word for each counter.

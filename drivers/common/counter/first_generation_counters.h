@@ -24,7 +24,6 @@ constexpr Conversion kPulseTime = {
     .highest = {214.74836475, 0xFFFFFFFF},
     .toCode = [](double seconds) { return seconds / 5e-8 + 0.5; },
     .toValue = [](double ticks) { return ticks * 5e-8; },
-    .beyondLimits = Success,
 };
 
 // The code counts thousandths. Unlike the digital inputs' filter, this one tests a time before rounding it.

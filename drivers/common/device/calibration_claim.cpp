@@ -6,7 +6,7 @@
 std::shared_ptr<CalibrationClaim> CalibrationClaim::of(int32_t deviceNumber)
 {
     static std::mutex lock;
-    static std::map<int32_t, std::weak_ptr<CalibrationClaim>> claims;
+    static auto& claims = *new std::map<int32_t, std::weak_ptr<CalibrationClaim>>;
     const std::lock_guard hold(lock);
     std::shared_ptr<CalibrationClaim> claim = claims[deviceNumber].lock();
     if (!claim) {

@@ -33,13 +33,13 @@ DaqKernStub::~DaqKernStub()
 
 ErrorCode DaqKernStub::open(int32_t deviceNumber, AccessMode mode, uint32_t blockSize)
 {
+    m_claim = CalibrationClaim::of(deviceNumber); // takes memory, while there is nothing to give back
     void* block = nullptr;
     if (ErrorCode result =
             DeviceOpenKernDevice(uint32_t(deviceNumber), uint32_t(mode), blockSize, &m_descriptor, &block)) {
         return result;
     }
     m_number = deviceNumber;
-    m_claim = CalibrationClaim::of(deviceNumber);
     m_mode = mode;
     m_block = static_cast<uint8_t*>(block);
     m_blockSize = blockSize;

@@ -23,17 +23,17 @@ BlockTimeScale::Choice EvenTimes::choose(double time) const
 {
     const double code = std::trunc(time * 1000 + 0.5);
     if (!(code >= 0 && code <= kMostThousandths)) {
-        return {kMostThousandths, m_sheet.beyond};
+        return {kMostThousandths, WarningPropValueOutOfRange};
     }
-    if (code < m_sheet.leastCode) {
-        return {m_sheet.leastCode, m_sheet.beyond};
+    if (code < m_leastCode) {
+        return {m_leastCode, WarningPropValueOutOfRange};
     }
     return {uint32_t(code), Success};
 }
 
 double EvenTimes::timeOf(uint32_t code) const
 {
-    return std::clamp(code, m_sheet.leastCode, kMostThousandths) / 1000.0;
+    return std::clamp(code, m_leastCode, kMostThousandths) / 1000.0;
 }
 
 BlockTimeScale::Choice DoublingTimes::choose(double time) const

@@ -24,13 +24,8 @@ protected:
 // The code counts thousandths, up to 255. A negative time gives the longest.
 class EvenTimes final : public BlockTimeScale {
 public:
-    struct Sheet {
-        uint32_t leastCode = 1;
-        ErrorCode beyond = WarningPropValueOutOfRange;
-    };
-
-    constexpr explicit EvenTimes(Sheet sheet)
-        : m_sheet(sheet)
+    constexpr explicit EvenTimes(uint32_t leastCode)
+        : m_leastCode(leastCode)
     {
     }
 
@@ -38,7 +33,7 @@ public:
     double timeOf(uint32_t code) const override;
 
 private:
-    Sheet m_sheet;
+    uint32_t m_leastCode;
 };
 
 // Each code doubles the time of the one before.
@@ -81,7 +76,7 @@ private:
 };
 
 // Scales that several families have.
-constexpr EvenTimes kThousandths({});
+constexpr EvenTimes kThousandths(1);
 constexpr DoublingTimes kTimesFrom20({.unit = 20e-6, .shortest = 20e-6, .longest = 83.9, .roundedTop = true});
 constexpr DoublingTimes kTimesFrom25({.unit = 25e-6, .shortest = 25e-6, .longest = 105, .roundedTop = true});
 

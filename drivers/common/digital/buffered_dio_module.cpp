@@ -24,13 +24,10 @@ ErrorCode BufferedDioModule::reset()
 ErrorCode BufferedDioModule::BfdDiPrepare(uint32_t& count, void*& buffer)
 {
     const std::lock_guard hold(m_kernel);
-    if (m_kernel.writable() && !inputRuns()) {
-        if (scannedPorts(m_input.settings()) == 0) {
-            buffer = nullptr;
-            m_input.release();
-            return ErrorPropValueOutOfRange;
-        }
-        beforeInputPrepare(m_input.settings());
+    if (m_kernel.writable() && !inputRuns() && scannedPorts(m_input.settings()) == 0) {
+        buffer = nullptr;
+        m_input.release();
+        return ErrorPropValueOutOfRange;
     }
     return m_input.prepare(count, buffer);
 }
@@ -39,6 +36,7 @@ ErrorCode BufferedDioModule::chooseRing(const RingDemand& demand, uint32_t attem
 {
     const InputSettingsLayout& at = m_bufferedSpec.settings;
     RingDemand asWritten = ringDemand(m_input.settings(), at.rate, at.sectionLength, at.sectionCount);
+    asWritten.sectionLength = demand.sectionLength;
     asWritten.cycles = demand.cycles;
     return InputModule::chooseRing(asWritten, attempt, samples);
 }

@@ -65,9 +65,6 @@ public:
     ErrorCode reset() override;
 
 protected:
-    // The input is about to be prepared with these settings.
-    virtual void beforeInputPrepare(SettingsBlock& /*settings*/) const {}
-
     bool inputRuns() const override { return m_input.state() == Running; }
     ErrorCode accessProperty(const PropertyAccess& access) override;
 

@@ -8,8 +8,6 @@ namespace {
 constexpr uint32_t kPorts = 3;
 constexpr uint32_t kPortRegisters = 0x300; // a read gives the levels, a write sets the outputs
 
-constexpr EvenTimes kBlockTimes({.beyond = Success});
-
 constexpr EventRow kOwnEvents[] = {
     {.id = EvtDiintChannel000, .word = 10, .count = kPorts, .idStep = kPortWidth, .wordStep = 3},
     {.id = EvtDiCosintPort000, .word = 11, .count = kPorts, .wordStep = 3},
@@ -36,7 +34,7 @@ DioSpec describe(const DaqKernStub& kernel, const FirstGenerationSheet& at)
                    .lines = 0x01,
                    .blockTime = {at.blockTime, 4},
                    .timeCount = inputs,
-                   .scale = &kBlockTimes},
+                   .scale = &kThousandths},
         .edges = {.accepted = kOneEdge, .codes = {at.edges, inputs}, .channelStep = kPortWidth},
         .changeMasks = {at.changeMasks, inputs},
         .pattern = {.masks = {at.patternMasks, inputs}, .values = {at.patternValues, inputs}},

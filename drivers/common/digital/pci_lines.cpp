@@ -2,8 +2,7 @@
 
 namespace {
 
-constexpr uint32_t kAskedSectionLengthAt = 36; // in the settings of the input
-constexpr uint32_t kOutputReserve = 16384;     // bytes that an endless ring has beyond one section
+constexpr uint32_t kOutputReserve = 16384; // bytes that an endless ring has beyond one section
 
 } // namespace
 
@@ -35,14 +34,6 @@ ErrorCode PciLines::accessProperty(const PropertyAccess& access)
     }
     m_output.settings().set(m_outputSpec.settings.sectionLength, inFours(value));
     return m_output.apply(access, inFours(value) == value ? Success : WarningPropValueConflict);
-}
-
-void PciLines::beforeInputPrepare(SettingsBlock& settings) const
-{
-    const uint32_t written = settings.get(m_bufferedSpec.settings.sectionLength);
-    const uint32_t asked = written != 0 ? written : kFirstSectionLength;
-    settings.set(kAskedSectionLengthAt, asked);
-    settings.set(m_bufferedSpec.settings.sectionLength, inFours(asked));
 }
 
 uint64_t PciLines::leastOutputRing(uint64_t section) const

@@ -13,7 +13,8 @@ constexpr BufferedInputSpec pciPortInput(uint32_t settingsSize, InputStateLayout
                                          std::span<const SignalDrop> clockSources)
 {
     InputSettingsLayout settings = pciInputSettings(settingsSize);
-    settings.sectionCount = 40; // behind the section length as the program wrote it
+    settings.askedSectionLength = 36;
+    settings.sectionCount = 40;
     settings.cycles = 44;
     settings.sampleCount = 48;
     return {
@@ -79,7 +80,6 @@ public:
 
 private:
     ErrorCode accessProperty(const PropertyAccess& access) override;
-    void beforeInputPrepare(SettingsBlock& settings) const override;
     uint64_t leastOutputRing(uint64_t section) const override;
 };
 
