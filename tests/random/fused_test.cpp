@@ -5,6 +5,7 @@
 #include "sim/modules/analog_output.h"
 #include "tests/random/bench.h"
 #include "tests/random/clocked_inputs.h"
+#include "tests/random/clocked_outputs.h"
 #include "tests/random/not_yet_mended.h"
 #include "tests/random/scan_signal.h"
 
@@ -17,18 +18,12 @@ struct Item {
     bool exists; // a port can lack a direction
 };
 
-// A clocked function of the device, and what a program knows of its run. All count in scans.
+// One of the device's four clocked functions, and what a program knows of its run. All counts are scans.
 class Function {
 public:
-    Function(Bench& bench, std::vector<Item> items)
-        : m_bench(bench)
-        , m_random(bench.run)
-        , m_items(std::move(items))
-    {
-    }
     virtual ~Function() = default;
 
-    // A run of items that exist, or none.
+    // Chooses a run of items that exist, or none.
     void choose()
     {
         m_start = m_random.number(0, int32_t(m_items.size()) - 1);
@@ -38,11 +33,7 @@ public:
             m_count++;
         }
     }
-    Item at(int32_t column) const
-    {
-        const auto index = size_t(m_start + column);
-        return index < m_items.size() ? m_items[index] : Item();
-    }
+    bool takesPart() const { return m_count != 0; }
     std::set<sim::Card*> modules() const
     {
         std::set<sim::Card*> modules;
@@ -62,45 +53,46 @@ public:
     virtual int64_t done() const = 0; // taken or played
 
     ControlState state() const { return TDaqCtrlBase_getState(m_control); }
-    bool takesPart() const { return m_count != 0; }
     bool isEndless() const { return m_length == 0; }
-    bool isOver = false; // its run, for a program
 
     void begin()
     {
-        isOver = false;
-        m_random.note("\n   event " + std::to_string(m_data) + ": " + std::to_string(m_count) + " from " +
-                      std::to_string(m_start) + ", " + std::to_string(m_length));
+        note("\n   " + std::to_string(m_count) + " from " + std::to_string(m_start) + ", length", m_length);
         m_endsTold = 0;
+        m_isOver = false;
         restart();
     }
+    void end() { m_isOver = true; }
+    void checkProgress(int64_t due) const { EXPECT_EQ(done(), isEndless() ? due : std::min(m_length, due)); }
     void checkEnd() const
     {
         if (state() == Stopped) {
             EXPECT_EQ(m_endsTold, 1);
         }
     }
-    void checkProgress(int64_t due) const
-    {
-        EXPECT_EQ(done(), m_length != 0 ? std::min(m_length, due) : due);
-    }
 
 protected:
+    Function(Bench& bench, std::vector<Item> items, ControlKindBit kind, EventId data, EventId stopped)
+        : m_bench(bench)
+        , m_random(bench.run)
+        , m_control(bench.open(kind))
+        , m_items(std::move(items))
+    {
+        listen(data, [](Function& self) {
+            if (!self.m_isOver && self.m_random.chance(50)) {
+                self.use();
+            }
+        });
+        listen(stopped, [](Function& self) { self.m_endsTold++; });
+        listen(EvtDeviceReconnected, [](Function&) {}); // or the modules would not work again
+    }
+
     virtual void restart() = 0;
 
-    template <class Hear>
-    void listen(EventId event, Hear)
+    Item at(int32_t column) const
     {
-        TDaqCtrlBase_addEventHandler(
-            m_control, event, [](void*, void*, void* self) { Hear()(*static_cast<Function*>(self)); }, this);
-    }
-    void open(ControlKindBit kind, EventId data, EventId stopped)
-    {
-        m_data = data;
-        m_control = m_bench.open(kind);
-        listen(data, [](Function& self) { !self.isOver&& self.m_random.chance(50) ? self.use() : void(); });
-        listen(stopped, [](Function& self) { self.m_endsTold++; });
-        listen(EvtDeviceReconnected, [](Function&) {}); // or its modules would not work again
+        const auto index = size_t(m_start + column);
+        return index < m_items.size() ? m_items[index] : Item();
     }
     // Those of a KODA-173 have the direction that a program gives them.
     void turnPorts(DioPortDir direction)
@@ -108,61 +100,71 @@ protected:
         for (int32_t column = 0; column < m_count; column++) {
             if (at(column).module->product.id == ProductKODA173) {
                 XArray* const ports = TDioCtrlBase_getPorts(m_control);
-                TDioPort_setDirection(static_cast<DioPortImpl*>(TArray_getItem(ports, m_start + column)),
-                                      direction);
+                auto* const port = static_cast<DioPortImpl*>(TArray_getItem(ports, m_start + column));
+                EXPECT_EQ(TDioPort_setDirection(port, direction), Success);
             }
         }
-    }
-    ErrorCode call(const std::function<ErrorCode()>& work)
-    {
-        return kNotYetMended.aRefusedRequestHasLastingEffects ? work() : m_bench.call(work);
     }
     void note(const std::string& what, int64_t number) { m_random.note(what + " " + std::to_string(number)); }
 
     Bench& m_bench;
     RandomRun& m_random;
-    DaqCtrlBaseImpl* m_control = nullptr;
+    DaqCtrlBaseImpl* const m_control;
     int32_t m_start = 0;
     int32_t m_count = 0;
     int64_t m_length = 0; // of its run; 0: without an end
+    bool m_isOver = true; // for the program
 
 private:
+    template <class Hear>
+    void listen(EventId event, Hear)
+    {
+        TDaqCtrlBase_addEventHandler(
+            m_control, event, [](void*, void*, void* self) { Hear()(*static_cast<Function*>(self)); }, this);
+    }
+
     const std::vector<Item> m_items;
-    EventId m_data = {};
     int32_t m_endsTold = 0;
 };
 
 class Input : public Function {
 public:
-    // Decodes a sample to its level.
+    // Tells the level of a sample.
     using Decode = std::function<int32_t(const Item& item, double sample)>;
-    Input(Bench& bench, std::vector<Item> items, const ClockedInputCalls& calls, Decode decode)
-        : Function(bench, std::move(items))
+    Input(Bench& bench, const std::vector<Item>& items, const ClockedInputCalls& calls, Decode decode)
+        : Function(bench, items, calls.kind, calls.dataReady, EventId(calls.dataReady + 3))
         , m_calls(calls)
         , m_decode(std::move(decode))
     {
-        open(calls.kind, calls.dataReady, EventId(calls.dataReady + 3));
     }
 
-    ScanSignal signal; // that its channels or ports carry
+    ScanSignal signal; // that its items carry
 
+private:
     void shape(double rate) override
     {
+        if (m_calls.kind == CtrlBufferedDi) {
+            turnPorts(AllLinesIn);
+        }
         m_section = m_random.number(3, 25) * 4;
         m_length = m_random.chance(70) ? 0 : m_section * m_random.number(1, 10);
-        turnPorts(AllLinesIn);
         m_calls.shape(m_control, {m_start, m_count, m_section, int32_t(m_length), rate});
-        EXPECT_EQ(m_calls.shapeOf(m_control).channels, m_count);
     }
     double rate() const override { return m_calls.shapeOf(m_control).rate; }
     void prepare() override
     {
-        EXPECT_EQ(call([this] { return m_calls.prepare(m_control); }), Success);
+        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_control); }), Success);
+        m_capacity = m_calls.capacity(m_control) / m_count;
     }
     ErrorCode start() override { return m_calls.start(m_control); }
     ErrorCode stop() override { return m_calls.stop(m_control); }
     void release() override { m_calls.release(m_control); }
     int64_t done() const override { return signal.taken(); }
+    void restart() override
+    {
+        signal.restart();
+        m_next = 0;
+    }
 
     void use() override
     {
@@ -171,18 +173,10 @@ public:
         EXPECT_EQ(m_calls.status(m_control, &ready, &offset), Success);
         note("ready", ready / m_count);
         const int64_t unread = done() - m_next;
+        const int64_t room = m_capacity - (isEndless() ? m_section : 0);
         EXPECT_LE(ready, unread * m_count);
-        const int64_t room = m_capacity - (m_length == 0 ? m_section : 0);
         EXPECT_GE(ready, (std::min(unread, room) - (state() == Running ? m_section : 0)) * m_count);
         take(m_random.chance(50) ? ready / m_count : m_random.number(0, ready / m_count), unread > room);
-    }
-
-private:
-    void restart() override
-    {
-        signal.restart();
-        m_next = 0;
-        m_capacity = m_calls.capacity(m_control) / m_count;
     }
 
     void take(int32_t scans, bool isLate)
@@ -192,22 +186,21 @@ private:
             return;
         }
         std::vector<double> samples;
-        EXPECT_EQ(call([&] {
-                      samples.clear();
-                      return m_calls.read(m_control, scans * m_count, samples);
-                  }),
+        EXPECT_EQ(m_bench.call([&] {
+            samples.clear();
+            return m_calls.read(m_control, scans * m_count, samples);
+        }),
                   Success);
         ASSERT_EQ(samples.size(), size_t(scans * m_count));
-        if (isLate) {
-            m_next = std::max(m_next, done() - m_capacity);
-            while (levelAt(samples, 0) != levelOf(m_next, m_start) && m_next < done()) {
-                m_next++;
-            }
+        // Who was late goes on with the oldest scans that are left.
+        m_next = isLate ? std::max(m_next, done() - m_capacity) : m_next;
+        while (isLate && levelAt(samples, 0) != levelOf(m_next, m_start) && m_next < done()) {
+            m_next++;
         }
         for (size_t i = 0; i < samples.size(); i++) {
             const int32_t column = int32_t(i) % m_count;
             ASSERT_EQ(levelAt(samples, i), levelOf(m_next, m_start + column))
-                << m_next << ", column " << column;
+                << "scan " << m_next << ", column " << column;
             m_next += column + 1 == m_count;
         }
     }
@@ -225,171 +218,95 @@ private:
 
 class Output : public Function {
 public:
-    using Function::Function;
+    // `step`: from one level to the next
+    Output(Bench& bench, const std::vector<Item>& items, const ClockedOutputCalls& calls, double step)
+        : Function(bench, items, calls.kind, calls.transmitted, EventId(calls.transmitted + 4))
+        , m_calls(calls)
+        , m_step(step)
+    {
+    }
 
-    int64_t done() const override { return std::ranges::min(m_played); }
+    // A module has set a channel or port.
+    void hear(const sim::Card& module, uint32_t number, double value)
+    {
+        for (int32_t column = 0; column < m_count && !m_isOver; column++) {
+            const Item item = at(column);
+            if (item.module != &module || item.number != number) {
+                continue;
+            }
+            const int64_t scan = m_played[size_t(column)]++;
+            m_wasLate = m_wasLate || scan >= m_written;
+            if (!m_wasLate) {
+                EXPECT_EQ(lround(value / m_step), levelOf(scan, m_start + column))
+                    << "scan " << scan << ", column " << column;
+            }
+        }
+    }
+
+private:
+    void shape(double rate) override
+    {
+        if (m_calls.kind == CtrlBufferedDo) {
+            turnPorts(AllLinesOut);
+        }
+        const bool isEndless = m_random.chance(50);
+        m_calls.shape(m_control,
+                      {m_start, m_count, m_random.number(5, 100), m_random.number(2, 5), isEndless, rate});
+        m_length = !isEndless;
+    }
+    double rate() const override { return m_calls.shapeOf(m_control).rate; }
     void prepare() override
     {
+        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_control); }), Success);
+        m_capacity = m_calls.capacity(m_control) / m_count;
+        m_length = isEndless() ? 0 : m_capacity;
         m_written = 0;
         write(int32_t(m_capacity));
     }
-    // Renews what was played. One that was late plays old samples, and isn't watched any more.
-    void use() override
-    {
-        if (m_length != 0 || state() != Running || done() >= m_written) {
-            m_isWatched = m_isWatched && m_length != 0;
-            return;
-        }
-        const int64_t room = m_capacity - (m_written - done());
-        EXPECT_EQ(roomTold(), room * m_count);
-        write(m_random.number(0, int32_t(room)));
-    }
-
-protected:
-    virtual int32_t roomTold() const = 0;
-    virtual ErrorCode writeLevels(const std::vector<int32_t>& levels) = 0;
-
-    void drawBuffer()
-    {
-        m_capacity = m_random.number(20, 400);
-        m_length = m_random.chance(50) ? 0 : m_capacity;
-    }
-    // The module has set a channel or port to a new level.
-    void hear(const sim::Card& module, uint32_t number, int32_t level)
-    {
-        for (int32_t column = 0; column < m_count && !isOver; column++) {
-            const Item item = at(column);
-            if (item.module == &module && item.number == number) {
-                const int64_t scan = m_played[size_t(column)]++;
-                m_isWatched = m_isWatched && scan < m_written;
-                if (m_isWatched) {
-                    EXPECT_EQ(level, levelOf(scan, m_start + column)) << scan << ", column " << column;
-                }
-            }
-        }
-    }
-
-    int64_t m_capacity = 0;
-
-private:
+    ErrorCode start() override { return m_calls.start(m_control); }
+    ErrorCode stop() override { return m_calls.stop(m_control, StopAtOnce); }
+    void release() override { m_calls.release(m_control); }
+    int64_t done() const override { return std::ranges::min(m_played); }
     void restart() override
     {
         m_played.assign(size_t(m_count), 0);
-        m_isWatched = true;
+        m_wasLate = false;
     }
+
+    // Renews what was played. An output whose program was late plays old samples.
+    void use() override
+    {
+        if (!isEndless() || state() != Running || m_wasLate || done() == m_written) {
+            return;
+        }
+        const int64_t room = m_capacity - (m_written - done());
+        int32_t told = 0;
+        int32_t offset = 0;
+        EXPECT_EQ(m_calls.status(m_control, &told, &offset), Success);
+        EXPECT_EQ(told, room * m_count);
+        write(m_random.number(0, int32_t(room)));
+    }
+
     void write(int32_t scans)
     {
         note("write", scans);
-        std::vector<int32_t> levels;
+        std::vector<double> samples;
         for (; scans != 0; scans--, m_written++) {
             for (int32_t column = 0; column < m_count; column++) {
-                levels.push_back(levelOf(m_written, m_start + column));
+                samples.push_back(levelOf(m_written, m_start + column) * m_step);
             }
         }
-        if (!levels.empty()) {
-            EXPECT_EQ(call([&] { return writeLevels(levels); }), Success);
+        if (!samples.empty()) {
+            EXPECT_EQ(m_bench.call([&] { return m_calls.write(m_control, samples); }), Success);
         }
     }
 
+    const ClockedOutputCalls& m_calls;
+    const double m_step;
+    int64_t m_capacity = 0;
     int64_t m_written = 0;
     std::vector<int64_t> m_played; // for each column
-    bool m_isWatched = false;
-};
-
-class AnalogOutputs : public Output {
-public:
-    AnalogOutputs(Bench& bench, std::vector<Item> items)
-        : Output(bench, std::move(items))
-    {
-        open(CtrlBufferedAo, EvtBufferedAoDataTransmitted, EvtBufferedAoStopped);
-        for (const auto& card : bench.cards()) {
-            if (auto* const outputs = card->module<sim::AnalogOutput>()) {
-                outputs->watch([this, &module = *card](uint32_t channel, double volts) {
-                    hear(module, channel, int32_t(lround(volts / kStep)));
-                });
-            }
-        }
-    }
-
-private:
-    static constexpr double kStep = 0.02; // volts
-
-    void shape(double rate) override
-    {
-        drawBuffer();
-        ScanChannelImpl* const scan = TBufferedAoCtrl_getScanChannel(m_control);
-        TScanChannel_setChannelStart(scan, m_start);
-        TScanChannel_setChannelCount(scan, m_count);
-        TScanChannel_setSamples(scan, int32_t(m_capacity));
-        TScanChannel_setIntervalCount(scan, m_random.number(1, int32_t(m_capacity)));
-        TBufferedAoCtrl_setStreaming(m_control, m_length == 0);
-        TConvertClock_setRate(TBufferedAoCtrl_getConvertClock(m_control), rate);
-    }
-    double rate() const override { return TConvertClock_getRate(TBufferedAoCtrl_getConvertClock(m_control)); }
-    ErrorCode start() override { return TBufferedAoCtrl_Start(m_control); }
-    ErrorCode stop() override { return TBufferedAoCtrl_Stop(m_control, StopAtOnce); }
-    void release() override { TBufferedAoCtrl_Release(m_control); }
-    int32_t roomTold() const override
-    {
-        int32_t room = 0;
-        int32_t offset = 0;
-        TBufferedAoCtrl_GetBufferStatus(m_control, &room, &offset);
-        return room;
-    }
-    ErrorCode writeLevels(const std::vector<int32_t>& levels) override
-    {
-        std::vector<double> volts;
-        std::ranges::transform(levels, std::back_inserter(volts),
-                               [](int32_t level) { return level * kStep; });
-        return TBufferedAoCtrl_SetData(m_control, sizeof(double), int32_t(volts.size()), volts.data());
-    }
-};
-
-class DigitalOutputs : public Output {
-public:
-    DigitalOutputs(Bench& bench, std::vector<Item> items)
-        : Output(bench, std::move(items))
-    {
-        open(CtrlBufferedDo, EvtBufferedDoDataTransmitted, EvtBufferedDoStopped);
-        for (const auto& card : bench.cards()) {
-            if (auto* const outputs = card->module<sim::ClockedPortOutput>()) {
-                outputs->onOutput = [this, &module = *card](uint32_t port) {
-                    hear(module, port, module.module<sim::DigitalLines>()->outputs(port));
-                };
-            }
-        }
-    }
-
-private:
-    void shape(double rate) override
-    {
-        drawBuffer();
-        turnPorts(AllLinesOut);
-        ScanPortImpl* const scan = TBufferedDoCtrl_getScanPort(m_control);
-        TScanPort_setPortStart(scan, m_start);
-        TScanPort_setPortCount(scan, m_count);
-        TScanPort_setSectionLength(scan, int32_t(m_capacity));
-        TScanPort_setSectionCount(scan, m_length != 0);
-        TConvertClock_setRate(TBufferedDoCtrl_getConvertClock(m_control), rate);
-        TBufferedDoCtrl_Prepare(m_control); // without an end, the device chooses the buffer
-        m_capacity = TBufferedDoCtrl_getBufferCapacity(m_control) / m_count;
-    }
-    double rate() const override { return TConvertClock_getRate(TBufferedDoCtrl_getConvertClock(m_control)); }
-    ErrorCode start() override { return TBufferedDoCtrl_Start(m_control); }
-    ErrorCode stop() override { return TBufferedDoCtrl_Stop(m_control, StopAtOnce); }
-    void release() override { TBufferedDoCtrl_Release(m_control); }
-    int32_t roomTold() const override
-    {
-        int32_t room = 0;
-        int32_t offset = 0;
-        TBufferedDoCtrl_GetBufferStatus(m_control, &room, &offset);
-        return room;
-    }
-    ErrorCode writeLevels(const std::vector<int32_t>& levels) override
-    {
-        std::vector<uint8_t> bytes(levels.begin(), levels.end());
-        return TBufferedDoCtrl_SetData(m_control, int32_t(bytes.size()), bytes.data());
-    }
+    bool m_wasLate = false;
 };
 
 using Modules = std::vector<ProductId>;
@@ -401,6 +318,7 @@ public:
         : m_random(run)
         , m_bench(drawModules(products, run), run)
     {
+        m_bench.pass(uint64_t(ScanSignal::kLongestRun * 1e6));
         for (const auto& card : m_bench.cards()) {
             run.note(card->product.name);
             card->requestTime =
@@ -409,29 +327,8 @@ public:
                 inputs->clocked.tellsWholeSections = run.chance(50);
             }
         }
-        m_bench.pass(uint64_t(ScanSignal::kLongestRun * 1e6));
-        const auto channels = items<sim::AnalogInput>([](const auto& inputs) { return inputs.channels(); });
-        if (Input* const inputs =
-                add<Input>(channels, kWaveformAiCalls, [this](const Item& item, double value) {
-                    const std::vector<double>& readings = m_readings[item.module];
-                    const double halfStep = (readings[1] - readings[0]) / 2;
-                    return int32_t(std::ranges::lower_bound(readings, value - halfStep) - readings.begin());
-                })) {
-            connect(channels, inputs->signal);
-        }
-        const auto ports =
-            items<sim::DigitalLines>([](const auto& lines) { return lines.model().inputs.count; });
-        if (Input* const inputs = add<Input>(ports, kBufferedDiCalls,
-                                             [](const Item&, double level) { return int32_t(level); })) {
-            for (size_t port = 0; port < ports.size(); port++) {
-                ports[port].module->module<sim::DigitalLines>()->connect(
-                    ports[port].number,
-                    [=](double seconds) { return uint8_t(inputs->signal.level(seconds, int32_t(port))); });
-            }
-        }
-        add<AnalogOutputs>(items<sim::AnalogOutput>([](const auto& outputs) { return outputs.channels(); }));
-        add<DigitalOutputs>(
-            items<sim::DigitalLines>([](const auto& lines) { return lines.model().outputs.count; }));
+        addAnalog();
+        addDigital();
     }
 
     std::vector<Step> steps()
@@ -454,25 +351,21 @@ private:
         return modules;
     }
 
+    // ---- The functions and their signals
+
+    // A module has `all` items in the row, of which the first `existing` can be used.
     template <class Part>
-    std::vector<Item> items(const std::function<uint32_t(const Part& part)>& countOf) const
+    std::vector<Item> items(uint32_t (*all)(const Part&), uint32_t (*existing)(const Part&)) const
     {
         std::vector<Item> items;
         for (const auto& card : m_bench.cards()) {
             const auto* const part = card->module<Part>();
-            const uint32_t count = part ? countOf(*part) : 0;
-            for (uint32_t number = 0; number < std::max(count, portsOf(part)); number++) {
-                items.push_back({card.get(), number, number < count});
+            for (uint32_t number = 0; part && number < all(*part); number++) {
+                items.push_back({card.get(), number, number < existing(*part)});
             }
         }
         return items;
     }
-    // A fused port is a module's input port and its output port of the same number.
-    static uint32_t portsOf(const sim::DigitalLines* lines)
-    {
-        return lines ? std::max(lines->model().inputs.count, lines->model().outputs.count) : 0;
-    }
-    static uint32_t portsOf(const void*) { return 0; }
 
     // Null when no module has any of the items.
     template <class Kind, class... Arguments>
@@ -484,6 +377,31 @@ private:
         auto* const function = new Kind(m_bench, items, arguments...);
         m_functions.emplace_back(function);
         return function;
+    }
+
+    void addAnalog()
+    {
+        constexpr double kVoltsApart = 0.02;
+        const auto countInputs = [](const sim::AnalogInput& inputs) { return inputs.channels(); };
+        const auto countOutputs = [](const sim::AnalogOutput& outputs) { return outputs.channels(); };
+        const std::vector<Item> channels = items<sim::AnalogInput>(countInputs, countInputs);
+        Input* const input = add<Input>(channels, kWaveformAiCalls, [this](const Item& item, double value) {
+            const std::vector<double>& readings = m_readings[item.module];
+            const double halfStep = (readings[1] - readings[0]) / 2;
+            return int32_t(std::ranges::lower_bound(readings, value - halfStep) - readings.begin());
+        });
+        if (input) {
+            connect(channels, input->signal);
+        }
+        Output* const output =
+            add<Output>(items<sim::AnalogOutput>(countOutputs, countOutputs), kBufferedAoCalls, kVoltsApart);
+        for (const auto& card : m_bench.cards()) {
+            if (auto* const outputs = card->module<sim::AnalogOutput>()) {
+                outputs->watch([output, &module = *card](uint32_t channel, double volts) {
+                    output->hear(module, channel, volts);
+                });
+            }
+        }
     }
 
     // Sensors don't read along a straight line.
@@ -498,7 +416,7 @@ private:
                 return range.low + (range.high - range.low) * (0.55 + 0.23 * level / kLevels);
             };
             std::vector<double>& readings = m_readings[module];
-            for (int32_t level = int32_t(readings.size()); level < kLevels; level++) {
+            for (auto level = int32_t(readings.size()); level < kLevels; level++) {
                 inputs.connect(0, sim::constant(atTerminal(level)));
                 TInstantAiCtrl_ReadAny(instant, int32_t(channel), 1, nullptr, &readings.emplace_back());
             }
@@ -508,17 +426,44 @@ private:
         }
     }
 
-    // ---- Steps
-
-    std::vector<Function*> running() const
+    // One number stands for a module's input port and for its output port.
+    void addDigital()
     {
-        std::vector<Function*> running;
-        for (const auto& function : m_functions) {
-            if (m_runs && function->takesPart()) {
-                running.push_back(function.get());
+        using Lines = sim::DigitalLines;
+        const auto countInputs = [](const Lines& lines) { return lines.model().inputs.count; };
+        const auto countOutputs = [](const Lines& lines) { return lines.model().outputs.count; };
+        const auto countPorts = [](const Lines& lines) {
+            return std::max(lines.model().inputs.count, lines.model().outputs.count);
+        };
+        const std::vector<Item> ports = items<Lines>(countPorts, countInputs);
+        Input* const input =
+            add<Input>(ports, kBufferedDiCalls, [](const Item&, double sample) { return int32_t(sample); });
+        for (size_t port = 0; input && port < ports.size(); port++) {
+            ports[port].module->module<Lines>()->connect(ports[port].number, [=](double seconds) {
+                return uint8_t(input->signal.level(seconds, int32_t(port)));
+            });
+        }
+        Output* const output = add<Output>(items<Lines>(countPorts, countOutputs), kBufferedDoCalls, 1);
+        for (const auto& card : m_bench.cards()) {
+            if (auto* const outputs = card->module<sim::ClockedPortOutput>()) {
+                outputs->onOutput = [output, &module = *card](uint32_t port) {
+                    output->hear(module, port, module.module<Lines>()->outputs(port));
+                };
             }
         }
-        return running;
+    }
+
+    // ---- Steps
+
+    std::vector<Function*> participants() const
+    {
+        std::vector<Function*> participants;
+        for (const auto& function : m_functions) {
+            if (m_hasRun && function->takesPart()) {
+                participants.push_back(function.get());
+            }
+        }
+        return participants;
     }
 
     // The module in the lowest slot must take part, and a digital one can't read and play at once.
@@ -535,19 +480,18 @@ private:
         return used.contains(m_bench.cards().front().get());
     }
 
+    // All that are prepared begin with the last start.
     void start()
     {
         stop();
-        for (const auto& function : m_functions) {
-            function->release();
-        }
+        std::ranges::for_each(m_functions, [](const auto& function) { function->release(); });
         do {
             std::ranges::for_each(m_functions, [](const auto& function) { function->choose(); });
         } while (!canRun());
-        m_runs = true;
-        std::vector<Function*> functions = running();
+        m_hasRun = true;
+        std::vector<Function*> functions = participants();
         const double rate = m_random.number(50, 2000);
-        std::ranges::for_each(functions, [&](Function* function) { function->shape(rate); });
+        std::ranges::for_each(functions, [=](Function* function) { function->shape(rate); });
         m_rate = functions.front()->rate();
         m_random.note("at " + std::to_string(m_rate));
         for (Function* const function : functions) {
@@ -559,7 +503,7 @@ private:
             const auto next = functions.begin() + m_random.number(0, int32_t(functions.size()) - 1);
             pass(m_random.number(0, 100));
             EXPECT_EQ((*next)->done(), 0);
-            EXPECT_EQ(call([&] { return (*next)->start(); }), Success);
+            EXPECT_EQ(m_bench.call([&] { return (*next)->start(); }), Success);
             functions.erase(next);
         }
         m_isRunning = true;
@@ -568,32 +512,27 @@ private:
     void pass(int32_t scans)
     {
         m_random.note(std::to_string(scans));
-        const auto time = uint64_t(scans * 1e6 / m_rate);
+        const double time = floor(scans * 1e6 / m_rate);
         m_bench.pass(0); // requests have taken time, too
         const int64_t before = progress();
-        m_bench.pass(time);
+        m_bench.pass(uint64_t(time));
         if (!m_isRunning) {
             return;
         }
-        const std::vector<Function*> functions = running();
+        const std::vector<Function*> functions = participants();
         const int64_t now = progress();
         if (std::ranges::any_of(functions, &Function::isEndless)) {
-            EXPECT_NEAR(double(now - before), double(time) * m_rate / 1e6, 1.001);
+            EXPECT_NEAR(double(now - before), time * m_rate / 1e6, 1.001);
         }
         std::ranges::for_each(functions, [=](const Function* function) { function->checkProgress(now); });
     }
     int64_t progress() const
     {
         int64_t most = 0;
-        for (const Function* const function : running()) {
+        for (const Function* const function : participants()) {
             most = std::max(most, function->done());
         }
         return most;
-    }
-
-    ErrorCode call(const std::function<ErrorCode()>& work)
-    {
-        return kNotYetMended.aRefusedRequestHasLastingEffects ? work() : m_bench.call(work);
     }
 
     // With each run the device begins anew to listen to its modules, on threads of its own.
@@ -613,34 +552,35 @@ private:
     {
         awaitListeners();
         m_bench.callHandlers();
-        for (const Function* const function : running()) {
-            function->checkEnd();
-        }
+        std::ranges::for_each(participants(), &Function::checkEnd);
     }
 
     void use()
     {
-        if (std::vector<Function*> functions = running(); !functions.empty()) {
+        if (const std::vector<Function*> functions = participants(); !functions.empty()) {
             m_random.oneOf(functions)->use();
         }
     }
 
+    // One stops all.
     void stop()
     {
-        if (std::vector<Function*> functions = running(); !functions.empty()) {
-            m_isRunning = false;
-            Function* const first = m_random.oneOf(functions);
-            EXPECT_EQ(call([&] { return first->stop(); }), Success);
-            for (const Function* const function : functions) {
-                EXPECT_EQ(function->state(), Stopped);
-            }
+        const std::vector<Function*> functions = participants();
+        if (functions.empty()) {
+            return;
+        }
+        m_isRunning = false;
+        Function* const first = m_random.oneOf(functions);
+        EXPECT_EQ(m_bench.call([=] { return first->stop(); }), Success);
+        for (const Function* const function : functions) {
+            EXPECT_EQ(function->state(), Stopped);
         }
     }
 
     void replug()
     {
-        std::ranges::for_each(m_functions, [](const auto& function) { function->isOver = true; });
-        m_runs = m_isRunning = false;
+        std::ranges::for_each(m_functions, [](const auto& function) { function->end(); });
+        m_hasRun = m_isRunning = false;
         awaitListeners();
         m_bench.replug(*m_random.oneOf(m_bench.cards()));
     }
@@ -650,22 +590,21 @@ private:
     Bench m_bench;
     const int64_t m_otherThreads = otherThreads();
     std::vector<std::unique_ptr<Function>> m_functions;
-    bool m_runs = false; // or has run
-    bool m_isRunning = false;
     double m_rate = 1000;
+    bool m_hasRun = false; // since the last re-plug
+    bool m_isRunning = false;
 };
-
-// A KODA-214 goes with none of the others that are missing here.
-TEST(FusedDevice, RunsInStepBesideFixedRates)
-{
-    runRandomly<FusedDevice>(Modules{ProductKODA161, ProductKODA173, ProductKODA214, ProductKODA226,
-                                     ProductKODA238, ProductKODA249});
-}
 
 TEST(FusedDevice, RunsInStep)
 {
     runRandomly<FusedDevice>(Modules{ProductKODA161, ProductKODA173, ProductKODA185, ProductKODA226,
                                      ProductKODA238, ProductKODA249, ProductKODA253, ProductKODA268});
+}
+
+TEST(FusedDevice, RunsInStepAtTheFixedRatesOfAKoda214)
+{
+    runRandomly<FusedDevice>(Modules{ProductKODA161, ProductKODA173, ProductKODA214, ProductKODA226,
+                                     ProductKODA238, ProductKODA249});
 }
 
 } // namespace

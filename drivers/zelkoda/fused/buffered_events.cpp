@@ -53,6 +53,17 @@ ErrorCode BufferedFunction::watch(Event event)
     return result;
 }
 
+ErrorCode BufferedFunction::watchAnew()
+{
+    ErrorCode first = Success;
+    changeWatch([&] {
+        for (uint32_t event = 0; event < MostEvents; event++) {
+            keepFirst(first, watch(Event(event)));
+        }
+    });
+    return first;
+}
+
 // What the monitors watch, or use.
 void BufferedFunction::changeWatch(const std::function<void()>& change)
 {

@@ -123,10 +123,10 @@ ErrorCode BufferedFunction::startChildren()
         return ErrorFuncBusy;
     }
     m_filled = filledScans();
-    changeWatch([this] {
-        std::ranges::fill(m_signalled, 0);
-        m_start = Start::Done; // what the children tell from now on is of this run
-    });
+    if (ErrorCode refusal = watchAnew()) {
+        return refusal;
+    }
+    m_start = Start::Done; // what the children tell from now on is of this run
     for (const Participant& participant : m_participants | std::views::reverse) {
         if (const ErrorCode result = m_spec.calls.start(participant.child, m_endless); ZelFailed(result)) {
             return result;

@@ -143,6 +143,7 @@ private:
     void acknowledge(const Participant& participant, uint32_t scans) const;
     bool outputHasEnded(EventId id) const;
     ErrorCode watch(Event event);
+    ErrorCode watchAnew();
     void changeWatch(const std::function<void()>& change);
     EventMonitor& monitorOf(Event event) { return m_monitors[event == DataLost || event == CacheFault]; }
     void signalEnd() const;

@@ -58,12 +58,7 @@ ErrorCode BufferedFunction::prepareParticipants(uint32_t scans)
         }
     }
     m_settings = m_group.shared;
-    ErrorCode refusal = Success;
-    changeWatch([&] {
-        for (uint32_t event = 0; event < MostEvents; event++) {
-            keepFirst(refusal, watch(Event(event)));
-        }
-    });
+    const ErrorCode refusal = watchAnew();
     return refusal ? refusal : routeSignals();
 }
 
