@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <new>
 
+#include "drivers/common/device/first_failure.h"
+
 namespace {
 
 // The only device of a plug-in, or the one that the configuration database names.
@@ -136,8 +138,7 @@ ErrorCode DeviceModule::Reset(uint32_t)
     const std::lock_guard hold(m_kernel);
     ErrorCode first = Success;
     for (const PartSpec::Made& made : m_parts) {
-        const ErrorCode result = made.part->reset();
-        first = first ? first : result;
+        keepFirst(first, made.part->reset());
     }
     return first;
 }

@@ -2,6 +2,7 @@
 // kernel driver, which shows those in force in the shared block.
 #include <algorithm>
 
+#include "drivers/common/device/first_failure.h"
 #include "drivers/common/digital/dio_module.h"
 
 namespace {
@@ -252,9 +253,10 @@ ErrorCode DioModule::accessEdgeMasks(const PropertyAccess& access)
     if (!areAmong(std::span(edges).first(inputChannels()), masks.accepted)) {
         return ErrorPropValueNotSpted;
     }
-    const ErrorCode ofRising = send(kSetRisingEdges, masks.rising.size, pack(edges, RisingEdge));
-    const ErrorCode ofFalling = send(kSetFallingEdges, masks.falling.size, pack(edges, FallingEdge));
-    return notify(access, ofRising ? ofRising : ofFalling);
+    const ErrorCode result =
+        firstFailure({send(kSetRisingEdges, masks.rising.size, pack(edges, RisingEdge)),
+                      send(kSetFallingEdges, masks.falling.size, pack(edges, FallingEdge))});
+    return notify(access, result);
 }
 
 // Channels without an interrupt read 0, and what is written to them does not count.
