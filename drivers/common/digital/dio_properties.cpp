@@ -19,10 +19,7 @@ ErrorCode DioModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uin
     const std::lock_guard hold(m_kernel);
     const PropertyAccess access = {id, size, buffer, flags};
     const ErrorCode result = accessProperty(access);
-    if (result == ErrorPropNotSpted && access.reads()) {
-        return PropReadValueDB(m_kernel.productId(), DaqDio, uint32_t(id), &size, buffer);
-    }
-    return result;
+    return result == ErrorPropNotSpted ? access.answerStored(m_kernel.productId(), DaqDio) : result;
 }
 
 ErrorCode DioModule::accessProperty(const PropertyAccess& access)
@@ -331,12 +328,4 @@ ErrorCode DioModule::send(Command command, uint32_t count, const PortBytes& byte
     } block = {command.code, 0, count, bytes};
     static_assert(sizeof block == 28);
     return m_kernel.request(command.request, &block) ? Success : ErrorDeviceIoTimeOut;
-}
-
-ErrorCode DioModule::notify(const PropertyAccess& access, ErrorCode result)
-{
-    if (!ZelFailed(result) && access.notifies()) {
-        m_kernel.triggerEvent();
-    }
-    return result;
 }
