@@ -21,10 +21,17 @@ struct EventDevice::WaitBlock {
 
 // A thread that waits for events. When it ends, nothing more comes from it.
 struct EventDevice::Listener {
+    Listener()
+    {
+        const std::lock_guard lock(get().m_mutex);
+        setBusy(true);
+        get().m_listeners++;
+    }
     ~Listener()
     {
         const std::lock_guard lock(get().m_mutex);
         setBusy(false);
+        get().m_listeners--;
     }
 
     void setBusy(bool isBusy)

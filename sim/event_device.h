@@ -3,6 +3,7 @@
 #ifndef ZELK_SIM_EVENT_DEVICE_H
 #define ZELK_SIM_EVENT_DEVICE_H
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <map>
@@ -36,6 +37,7 @@ public:
     // Returns when the threads that wait for events have taken all that is signalled, and wait again. Tells
     // how many signals there have been.
     uint64_t awaitListeners();
+    int listeners() const { return m_listeners; } // threads that have waited for events
 
 private:
     struct Event {
@@ -62,6 +64,7 @@ private:
     std::vector<uint32_t> m_held;
     uint64_t m_signals = 0;
     std::vector<const WaitBlock*> m_waits;
+    std::atomic<int> m_listeners = 0;
     int m_busyListeners = 0; // that have returned from a wait and not begun the next
     std::condition_variable m_listening;
 };

@@ -16,7 +16,9 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .head = {.boardId = 0x0C, .boardVersion = 0x10, .interrupt = 0x24, .baseAddresses = {0x28, 24}},
         .registerPages = 1,
         .timeBase = kTimeBase,
-        .privateRegion = {.capacity = 128, .address = 0x7FF000, .pauses = 5000},
+        .privateRegion = {.capacity = 128,
+                          .address = 0x7FF000,
+                          .patience = {.looks = 5000, .milliseconds = 1}},
         .modules =
             {
                 only<ProductKX606A>(part<Kx606Inputs, kInputs16, kClockedInputs>),

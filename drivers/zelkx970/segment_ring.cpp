@@ -104,7 +104,7 @@ void SegmentRing::take(uint32_t count)
         leaveRecord();
     }
     const uint32_t resume[] = {kResumeTransfer, 0};
-    m_kernel.request(m_spec.kind.execute, resume);
+    m_kernel.requestSurely(m_spec.kind.execute, resume);
 }
 
 ErrorCode SegmentRing::recordProblem() const

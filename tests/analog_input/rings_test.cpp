@@ -63,6 +63,18 @@ TEST(Rings, CountsOf32BitsStartAgain)
     EXPECT_EQ(card.unread(), 300u);
 }
 
+// A reader that has made room is the only one who asks for more.
+TEST(Rings, OneThatWaitsForRoomGoesOnAfterARefusal)
+{
+    Acquisition card(ProductKX970, 1500);
+    int refusals = 1;
+    card.m_card.answer(IOCTL_FAI_EXEC, [&](const sim::Request& request) {
+        return refusals-- > 0 ? EIO : card.simulated().clocked.serve(request);
+    });
+    card.acknowledge(1000);
+    EXPECT_EQ(card.unread(), 500u);
+}
+
 // A program that takes the samples from the ring itself goes by the statuses alone.
 TEST(Rings, AStatusAfterAnOverrunLeadsToTheNextSamples)
 {

@@ -345,7 +345,7 @@ TEST(AoModule, TellsOfEachFailureOfTheMachineAndWorksAfterIt)
         fault.arm();
         const bool failed = scene();
         fault.disarm();
-        if (fault.request() != IOCTL_DEV_REGISTER_EVENT) { // its result is not looked at
+        if (fault.request() != IOCTL_DEV_REGISTER_EVENT) { // it is made again
             EXPECT_EQ(failed, fault.failed() != MachineFault::None) << fault.description();
         }
         module.BfdAoRelease();

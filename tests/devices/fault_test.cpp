@@ -1,5 +1,6 @@
 // Whatever call to the machine fails: a device opens or says why not, goes on, and leaves nothing behind.
-#include <functional>
+#include <array>
+#include <vector>
 
 #include <gtest/gtest.h>
 
@@ -75,31 +76,128 @@ TEST(Faults, AnalogInputsTellOfAFailedRead)
     });
 }
 
-TEST(Faults, AModuleComesBackAtTheNextReport)
+struct Setting {
+    ModuleType module;
+    PropertyId id;
+    size_t width = 1; // of an element
+};
+
+constexpr Setting kSettings[] = {
+    {DaqDevice, CFG_DeviceWdtDoEnabled},
+    {DaqDevice, CFG_DeviceWdtDoPattern},
+    {DaqAi, CFG_VrgTypeOfChannels, 4},
+    {DaqAi, CFG_CouplingTypeOfChannels, 4},
+    {DaqAi, CFG_IepeTypeOfChannels, 4},
+    {DaqAo, CFG_VrgTypeOfChannels, 4},
+    {DaqDio, CFG_DirectionOfPorts},
+    {DaqDio, CFG_NoiseFilterEnabledChannels},
+    {DaqDio, CFG_DiintTriggerEdgeOfChannels},
+    {DaqDio, CFG_DiPmintEnabledChannels},
+    {DaqDio, CFG_DiPmintValueOfPorts},
+    {DaqDio, CFG_DoCircuitTypeOfPorts},
+    {DaqCounter, CFG_EcClkPolarityOfCounters, 4},
+    {DaqCounter, CFG_FmMethodOfCounters, 4},
+    {DaqCounter, CFG_NoiseFilterEnabledChannels},
+};
+
+DaqModule* moduleOf(DaqDevModule& device, const Setting& setting)
 {
-    forEachFamily([](sim::Card& card) {
-        if (card.family.registerPages != 0) {
-            return;
+    DaqModule* module = &device;
+    return setting.module == DaqDevice || device.GetModule(setting.module, 0, module) == Success ? module
+                                                                                                 : nullptr;
+}
+
+// Every setting as the device has it, or after `change` another one where it takes it.
+std::vector<std::vector<uint8_t>> settingsOf(DaqDevModule& device, bool change = false)
+{
+    std::vector<std::vector<uint8_t>> all;
+    for (const Setting& setting : kSettings) {
+        DaqModule* const module = moduleOf(device, setting);
+        uint32_t size = 0;
+        if (!module || module->PropAccess(setting.id, size, nullptr, OpGet) != Success) {
+            continue;
         }
-        MachineFault::sweep([&](MachineFault& fault) {
-            const OpenDevice device(card);
-            HANDLE changed = nullptr;
-            device->EventGetHandle(EvtPropertyChanged, changed);
-            fault.arm();
-            card.unplug();
-            EXPECT_EQ(device->OnDeviceStateChanged(1), Success);
-            card.replug();
-            const ErrorCode result = device->OnDeviceStateChanged(0);
-            fault.disarm();
-            if (result != Success) {
-                EXPECT_EQ(result, answerTo(fault)) << fault.description();
-                EXPECT_EQ(device->OnDeviceStateChanged(0), Success);
+        std::vector<uint8_t>& value = all.emplace_back(size);
+        module->PropAccess(setting.id, size, value.data(), OpGet);
+        for (uint8_t step = 1; change && step != 0; step++) {
+            std::vector<uint8_t> other = value;
+            for (size_t i = 0; i < size; i += setting.width) {
+                other[i] ^= step;
             }
-            EXPECT_EQ(readText(*device.get(), CFG_DeviceLocation), L"Slot 0");
-            card.signal(EvtPropertyChanged);
-            EXPECT_EQ(WaitForMultipleObjects(1, &changed, false, 0) == WAIT_OBJECT_0,
-                      fault.request() != IOCTL_DEV_REGISTER_EVENT);
-        });
+            if (module->PropAccess(setting.id, size, other.data(), 0) == Success) {
+                value = other;
+                break;
+            }
+        }
+    }
+    return all;
+}
+
+TEST(Faults, AModuleComesBackWithItsSettingsAndEvents)
+{
+    for (const sim::Family* family : sim::families()) {
+        for (const sim::Product& product : family->products) {
+            if (family->registerPages != 0) {
+                continue;
+            }
+            SCOPED_TRACE(product.name);
+            sim::Kernel kernel;
+            const PlugIn stays(family->driver);
+            sim::Card& card = kernel.plugIn(product.id);
+            MachineFault::sweep([&](MachineFault& fault) {
+                const OpenDevice device(card);
+                HANDLE changed = nullptr;
+                device->EventGetHandle(EvtPropertyChanged, changed);
+                settingsOf(*device.get(), true);
+                const auto settings = settingsOf(*device.get());
+                card.unplug();
+                EXPECT_EQ(device->OnDeviceStateChanged(1), Success);
+                card.replug();
+                fault.arm();
+                EXPECT_EQ(device->OnDeviceStateChanged(0), Success) << fault.description();
+                fault.disarm();
+                EXPECT_EQ(settingsOf(*device.get()), settings) << fault.description();
+                card.signal(EvtPropertyChanged);
+                EXPECT_EQ(WaitForMultipleObjects(1, &changed, false, 0), WAIT_OBJECT_0);
+            });
+        }
+    }
+}
+
+// Else it would keep all others out.
+template <class Module>
+void expectEnd(MachineFault& fault, Module& module, ErrorCode prepared, ErrorCode (Module::*start)(),
+               ErrorCode (Module::*release)(), uint32_t (Module::*state)())
+{
+    if (prepared == Success) {
+        EXPECT_EQ((module.*start)(), Success);
+        fault.arm();
+        (module.*release)();
+        fault.disarm();
+        EXPECT_EQ((module.*state)(), Idle) << fault.description();
+    }
+}
+
+TEST(Faults, AReleasedRunEnds)
+{
+    uint32_t count = 0;
+    void* ring = nullptr;
+    sweepModules<DaqAiModule>([&](DaqAiModule& inputs, sim::Card&, MachineFault& fault) {
+        expectEnd(fault, inputs, inputs.BfdAiPrepare(count = 0, ring), &DaqAiModule::BfdAiStart,
+                  &DaqAiModule::BfdAiRelease, &DaqAiModule::BfdAiGetState);
+    });
+    sweepModules<DaqAoModule>([&](DaqAoModule& outputs, sim::Card&, MachineFault& fault) {
+        expectEnd(fault, outputs, outputs.BfdAoPrepare(64, ring), &DaqAoModule::BfdAoRun,
+                  &DaqAoModule::BfdAoRelease, &DaqAoModule::BfdAoGetState);
+    });
+    sweepModules<DaqDioModule>([&](DaqDioModule& ports, sim::Card&, MachineFault& fault) {
+        expectEnd(fault, ports, ports.BfdDiPrepare(count = 0, ring), &DaqDioModule::BfdDiStart,
+                  &DaqDioModule::BfdDiRelease, &DaqDioModule::BfdDiGetState);
+    });
+    sweepModules<DaqCtModule>([&](DaqCtModule& counters, sim::Card&, MachineFault& fault) {
+        writeProperty(counters, CFG_BufferedModeOfCounters, std::array<uint32_t, 8>{CapBfdEventCounter});
+        expectEnd(fault, counters, counters.BfdCtPrepare(count = 0), &DaqCtModule::BfdCtStart,
+                  &DaqCtModule::BfdCtRelease, &DaqCtModule::BfdCtGetState);
     });
 }
 

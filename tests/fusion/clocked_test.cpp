@@ -325,6 +325,32 @@ TEST(FusedPorts, AreScannedAndPlayedTogether)
     EXPECT_THAT(data, ElementsAre(100, 0, 100, 101, 1, 101, 102, 2, 102, 103, 3, 103));
 }
 
+// The others wait for the start of the module in the lowest slot.
+TEST(FusedPorts, BeginTogetherWhicheverAreInTheLowestSlot)
+{
+    for (const size_t inputSlot : {1, 2}) {
+        SlowRack rack({ProductKODA161, ProductKODA161});
+        uint32_t played = 0;
+        rack.in<sim::ClockedPortOutput>(3 - inputSlot).onOutput = [&](uint32_t) { played++; };
+        DaqCtrlBaseImpl* const inputs = rack.open(CtrlBufferedDi);
+        DaqCtrlBaseImpl* const outputs = rack.open(CtrlBufferedDo);
+        EXPECT_EQ(TScanPort_setPortStart(TBufferedDiCtrl_getScanPort(inputs), inputSlot == 1 ? 0 : 2),
+                  Success);
+        EXPECT_EQ(TScanPort_setPortStart(TBufferedDoCtrl_getScanPort(outputs), inputSlot == 1 ? 2 : 0),
+                  Success);
+        ASSERT_EQ(TBufferedDiCtrl_Prepare(inputs), Success);
+        ASSERT_EQ(TBufferedDoCtrl_Prepare(outputs), Success);
+        ASSERT_EQ(TBufferedDiCtrl_Start(inputs), Success);
+        ASSERT_EQ(TBufferedDoCtrl_Start(outputs), Success);
+        rack.kernel.advance(50 * kMillisecond);
+        int32_t read = 0;
+        int32_t offset = 0;
+        TBufferedDiCtrl_GetBufferStatus(inputs, &read, &offset);
+        EXPECT_EQ(read, 50);
+        EXPECT_EQ(played, 50u);
+    }
+}
+
 TEST(FusedPorts, StreamOnRingsOfOneLengthWhenALineOfTheChassisStartsThem)
 {
     Rack rack({ProductKODA161, ProductKODA161});
@@ -380,6 +406,25 @@ TEST(FusedFunctions, TellOfDataWhenAllHaveThemAndOfAnyChildsFault)
         EXPECT_EQ(status.AiDataReady.DataCount, samples);
     }
     EXPECT_EQ(WaitForMultipleObjects(1, &ready, false, kPatience), WAIT_OBJECT_0);
+}
+
+// In a full chassis the events are too many for one wait.
+TEST(FusedFunctions, TellOfTheirEndHoweverManyModulesTakePart)
+{
+    constexpr uint32_t kModules = 15;
+    Rack rack(Words(kModules, ProductKODA185));
+    DaqDioModule& ports = rack.ports();
+    HANDLE event = nullptr;
+    for (int32_t id = EvtBufferedDoDataTransmitted; id <= EvtBufferedDoStopped; id++) {
+        ASSERT_EQ(ports.EventGetHandle(EventId(id), event), Success);
+    }
+    writeProperty(ports, CFG_DoScanPortCount, 2 * kModules);
+    uint32_t count = 2 * kModules * 10;
+    void* buffer = nullptr;
+    ASSERT_EQ(ports.BfdDoPrepare(count, buffer), Success);
+    ASSERT_EQ(ports.BfdDoRunOnce(true), Success);
+    EXPECT_EQ(ports.BfdDoStop(StopAtOnce), Success);
+    EXPECT_EQ(WaitForMultipleObjects(1, &event, false, kPatience), WAIT_OBJECT_0);
 }
 
 TEST(FusedFunctions, LeaveNoChildPreparedWhenTheyFail)

@@ -12,7 +12,7 @@ constexpr uint64_t kSecond = 1000 * kMillisecond;
 
 // All its channels show the time since the start, a volt for each second.
 struct OneClock : SlowRack {
-    OneClock(std::initializer_list<uint32_t> products)
+    OneClock(const std::vector<uint32_t>& products)
         : SlowRack(products)
     {
         for (const auto& card : kernel.cards()) {
@@ -95,7 +95,7 @@ TEST(FusedClock, HasTheRateThatAllControlsTell)
 {
     const struct {
         const char* what;
-        std::initializer_list<uint32_t> modules;
+        std::vector<uint32_t> modules;
         double rate;
         std::function<void(OneClock&)> prepare; // ends with a start of the input
     } cases[] = {
@@ -217,7 +217,7 @@ TEST(FusedAcquisition, IsOfOneMomentWhenTheProgramReadsTooLate)
     }
 }
 
-// A child can lose scans that those before it still had when they were read.
+// A child can lose scans that those before it still had when they were read. What is told to be ready comes.
 TEST(FusedAcquisition, GivesUpWhatOnlySomeModulesStillHave)
 {
     Rack rack({ProductKODA238, ProductKODA238, ProductKODA238});
@@ -239,17 +239,19 @@ TEST(FusedAcquisition, GivesUpWhatOnlySomeModulesStillHave)
     }
     Values volts(4 * 100);
     double start = 0;
-    for (int read = 0; read < 2; read++) {
+    EventStatus status = {sizeof status, {}};
+    for (const uint32_t first : {150, 180}) {
+        EXPECT_EQ(inputs.EventGetStatus(EvtBufferedAiDataReady, status), Success);
+        EXPECT_EQ(status.AiDataReady.DataCount, 4 * (190 - first));
         count = 4 * 30;
         EXPECT_EQ(inputs.BfdAiGetData(count, nullptr, volts.data(), &start, nullptr, nullptr), Success);
-        ASSERT_GT(count, 0u);
         for (uint32_t sample = 0; sample < count; sample++) {
-            ASSERT_NEAR(volts[sample], volts[0] + double(sample / 4) * 1e-3, 5e-4) << sample;
+            ASSERT_NEAR(volts[sample], (first + sample / 4) * 1e-3, 5e-4) << sample;
         }
-        EventStatus status = {sizeof status, {}};
         status.AiDataReady.DataCount = count;
         EXPECT_EQ(inputs.EventClearFlag(EvtBufferedAiDataReady, status), Success);
     }
+    EXPECT_EQ(count, 4 * 10u);
 }
 
 // The modules lose samples at any moment, also between the readings of two of them.

@@ -22,7 +22,7 @@ using testing::ElementsAre;
 class Rack {
 public:
     // From slot 1 on
-    explicit Rack(std::initializer_list<uint32_t> products)
+    explicit Rack(const std::vector<uint32_t>& products)
     {
         std::vector<int32_t> modules;
         for (const uint32_t product : products) {

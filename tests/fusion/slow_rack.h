@@ -15,7 +15,7 @@ inline double wave(double seconds)
 
 // Starting a module takes longer than a scan, so that one which does not wait for the others is ahead.
 struct SlowRack : Rack {
-    SlowRack(std::initializer_list<uint32_t> products)
+    SlowRack(const std::vector<uint32_t>& products)
         : Rack(products)
     {
         for (const auto& card : kernel.cards()) {

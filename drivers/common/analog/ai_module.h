@@ -76,8 +76,6 @@ protected:
     // Properties. A family serves its own and leaves the others to this one; the database is asked for those
     // that answer `ErrorPropNotSpted`.
     virtual ErrorCode property(const PropertyAccess& access);
-    // Signals a successful change to those who watch the device, when the program wants it.
-    ErrorCode notify(const PropertyAccess& access, ErrorCode result);
 
     // Channel settings. A request carries all of every channel; the kernel driver takes the flagged ones.
     struct ChannelRequest {

@@ -112,10 +112,7 @@ ErrorCode AiModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint
         return keepingGivenMaps([&] { return property(access); });
     }
     const ErrorCode result = property(access);
-    if (result == ErrorPropNotSpted && access.reads()) {
-        return PropReadValueDB(m_kernel.productId(), DaqAi, uint32_t(id), &size, buffer);
-    }
-    return result;
+    return result == ErrorPropNotSpted ? access.answerStored(m_kernel.productId(), DaqAi) : result;
 }
 
 ErrorCode AiModule::property(const PropertyAccess& access)
@@ -150,14 +147,6 @@ ErrorCode AiModule::property(const PropertyAccess& access)
     default:
         return m_buffered.property(access);
     }
-}
-
-ErrorCode AiModule::notify(const PropertyAccess& access, ErrorCode result)
-{
-    if (!ZelFailed(result) && access.notifies()) {
-        m_kernel.triggerEvent();
-    }
-    return result;
 }
 
 // Where programs can make differential pairs, these decide the count of channels and their logical numbers:

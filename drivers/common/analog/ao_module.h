@@ -79,7 +79,6 @@ private:
     ErrorCode writeRanges(const PropertyAccess& access);
     ErrorCode referenceProperty(const PropertyAccess& access, ValueRange range);
     ErrorCode channelReferencesProperty(const PropertyAccess& access);
-    ErrorCode notify(const PropertyAccess& access, ErrorCode result);
 
     // A channel whose gain code is none of the card's ranges has no map.
     std::vector<std::optional<ScaleMap>> m_maps;

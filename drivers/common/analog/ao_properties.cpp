@@ -49,10 +49,7 @@ ErrorCode AoModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint
         return ErrorFuncBusy;
     }
     const ErrorCode result = property(access);
-    if (result == ErrorPropNotSpted && access.reads()) {
-        return PropReadValueDB(m_kernel.productId(), DaqAo, uint32_t(id), &size, buffer);
-    }
-    return result;
+    return result == ErrorPropNotSpted ? access.answerStored(m_kernel.productId(), DaqAo) : result;
 }
 
 ErrorCode AoModule::property(const PropertyAccess& access)
@@ -73,14 +70,6 @@ ErrorCode AoModule::property(const PropertyAccess& access)
     default:
         return ErrorPropNotSpted;
     }
-}
-
-ErrorCode AoModule::notify(const PropertyAccess& access, ErrorCode result)
-{
-    if (access.notifies()) {
-        m_kernel.triggerEvent();
-    }
-    return result;
 }
 
 ErrorCode AoModule::readRanges(const PropertyAccess& access)

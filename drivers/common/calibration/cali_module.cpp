@@ -405,12 +405,6 @@ ErrorCode CaliModule::finishOrder()
     return m_trials.empty() ? Success : result;
 }
 
-ErrorCode CaliModule::firstFailure(std::initializer_list<ErrorCode> results)
-{
-    const auto failed = std::ranges::find_if(results, [](ErrorCode result) { return result != Success; });
-    return failed != results.end() ? *failed : Success;
-}
-
 ErrorCode CaliModule::reapply(DaqModule* module, std::initializer_list<PropertyId> properties)
 {
     ErrorCode outcome = Success;

@@ -15,7 +15,9 @@
 #include <map>
 
 #include "drivers/common/calibration/cali_tree.h"
+#include "drivers/common/device/first_failure.h"
 #include "drivers/common/device/module_part.h"
+#include "drivers/common/device/patience.h"
 #include "drivers/common/device/x_thread.h"
 
 // What a subject shows beside its state.
@@ -47,12 +49,6 @@ struct CaliWindow {
 
 // How the search for a code ends: it is broken off by a stop, and by a device that does not answer.
 enum class SearchEnd { Found, NoCodeIsRight, BrokenOff };
-
-// How long to wait for a device.
-struct Patience {
-    uint32_t looks;
-    uint32_t milliseconds = 0; // between two of them
-};
 
 class CaliModule : public DaqCaliModule, public ModulePart {
 public:
@@ -153,12 +149,9 @@ protected:
     // ---- For hooks
     // Whether this is the worker, and shall stop.
     bool stopping() const { return m_worker.isThisThread() && m_worker.stopping(); }
-    // For the worker: false as soon as it shall stop.
+    // For the worker: false as soon as it shall stop. `rest` and `waitUntil` take their time in any case, so
+    // no stop tears what the device is being told.
     bool pause(uint32_t milliseconds) const { return m_worker.pause(milliseconds); }
-    // These take their time in any case, so no stop tears what the device is being told. `ErrorFuncBusy` when
-    // patience runs out.
-    static void rest(uint32_t milliseconds);
-    static ErrorCode waitUntil(const std::function<bool()>& ready, Patience patience);
     // Of whole measurements only: none when a sample is missing or the worker shall stop.
     using Measure = std::function<std::optional<double>()>;
     std::optional<double> mean(uint32_t count, const Measure& sample) const;
@@ -187,7 +180,6 @@ protected:
     // The program keeps its scale tables. Fails only when the device does not take them.
     static ErrorCode reapply(DaqModule* module, std::initializer_list<PropertyId> properties);
 
-    static ErrorCode firstFailure(std::initializer_list<ErrorCode> results);
     // Ends all trials, then `cleanUp`, and once more if it fails: one lost request shall not leave the device
     // in calibration. `finishOrder` tries again what has failed then.
     ErrorCode putInOrder(CaliWork ended);

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "drivers/common/calibration/cali_module.h"
-#include "user/platform.h"
 
 ErrorCode CaliModule::section_BatchStart(ObjectId id)
 {
@@ -260,25 +259,7 @@ void CaliModule::showFormerCodes(const CaliSubject& subject, CaliCodes& codes)
 }
 
 // ---------------------------------------------------------------------------------------------
-// Waiting, measuring and searching
-
-void CaliModule::rest(uint32_t milliseconds)
-{
-    if (milliseconds != 0) {
-        zelPlatform.pause(milliseconds * 1000);
-    }
-}
-
-ErrorCode CaliModule::waitUntil(const std::function<bool()>& ready, Patience patience)
-{
-    for (uint32_t look = 1; !ready(); look++) {
-        if (look >= patience.looks) {
-            return ErrorFuncBusy;
-        }
-        rest(patience.milliseconds);
-    }
-    return Success;
-}
+// Measuring and searching
 
 std::optional<double> CaliModule::mean(uint32_t count, const Measure& sample) const
 {

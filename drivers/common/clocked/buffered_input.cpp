@@ -206,7 +206,8 @@ ErrorCode BufferedInput::release()
         m_ring.unmap(); // which may already free it
     }
     if (state() != Idle) {
-        execute(Halt, FreeRing);
+        const uint32_t block[] = {Halt, FreeRing};
+        m_kernel.requestSurely(m_spec.kind.execute, block);
     }
     if (m_spec.ring == RingMemory::Process) {
         m_ring.unmap();

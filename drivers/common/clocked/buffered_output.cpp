@@ -105,7 +105,9 @@ ErrorCode BufferedOutput::release()
     }
     const std::lock_guard hold(m_kernel);
     if (state() != Idle) {
-        execute(Command::Stop, m_spec.releaseBreaks ? FreeRing | BreakNow : FreeRing);
+        const uint32_t block[] = {uint32_t(Command::Stop),
+                                  m_spec.releaseBreaks ? FreeRing | BreakNow : FreeRing};
+        m_kernel.requestSurely(m_kind.execute, block);
     }
     m_ring.unmap();
     return Success;

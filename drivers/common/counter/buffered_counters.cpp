@@ -93,7 +93,7 @@ ErrorCode BufferedCounters::BfdCtPrepare(uint32_t& count)
     }
     for (uint32_t counter : toFree) {
         if (isReady(counter)) {
-            m_kernel.request(IOCTL_FCT_EXEC, &kStopAndFree);
+            m_kernel.requestSurely(IOCTL_FCT_EXEC, &kStopAndFree);
         }
     }
     if (lastLength == 0) { // no counter gets a ring
@@ -206,7 +206,7 @@ ErrorCode BufferedCounters::BfdCtRelease()
     }
     const std::lock_guard hold(m_kernel);
     if (isAnyPrepared()) {
-        m_kernel.request(IOCTL_FCT_EXEC, &kStopAndFree);
+        m_kernel.requestSurely(IOCTL_FCT_EXEC, &kStopAndFree);
     }
     for (Mapping& ring : m_rings) {
         ring.unmap();

@@ -33,9 +33,7 @@ ErrorCode CounterModule::accessProperty(const PropertyAccess& access)
     if (ofFilter && m_spec.filter.codes != 0) {
         return accessFilter(access);
     }
-    return access.reads()
-               ? PropReadValueDB(m_kernel.productId(), DaqCounter, access.id, &access.size, access.buffer)
-               : ErrorPropNotSpted;
+    return access.answerStored(m_kernel.productId(), DaqCounter);
 }
 
 const CounterSetting* CounterModule::findSetting(PropertyId id) const
@@ -136,13 +134,7 @@ void CounterModule::restore()
 ErrorCode CounterModule::applySetting(const PropertyAccess& access, uint32_t count, const Words& values,
                                       ErrorCode verdict)
 {
-    if (!sendSetting(access.id, count, values)) {
-        return ErrorParamNotSpted;
-    }
-    if (access.notifies()) {
-        m_kernel.triggerEvent();
-    }
-    return verdict;
+    return notify(access, sendSetting(access.id, count, values) ? verdict : ErrorParamNotSpted);
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <new>
 
+#include "drivers/common/device/first_failure.h"
+
 namespace {
 
 // The only device of a plug-in, or the one that the configuration database names.
@@ -136,8 +138,7 @@ ErrorCode DeviceModule::Reset(uint32_t)
     const std::lock_guard hold(m_kernel);
     ErrorCode first = Success;
     for (const PartSpec::Made& made : m_parts) {
-        const ErrorCode result = made.part->reset();
-        first = first ? first : result;
+        keepFirst(first, made.part->reset());
     }
     return first;
 }
@@ -209,8 +210,9 @@ ErrorCode DeviceModule::OnDeviceStateChanged(int32_t state)
         return Success;
     }
     if (state == kDevicePresent && m_kernel.frozen()) {
-        if (ErrorCode result = comeBack()) {
-            return result; // the next report tries again
+        // Once more, since there may be no other report.
+        if (ErrorCode result = comeBack() ? comeBack() : Success) {
+            return result;
         }
     }
     m_state = state;
@@ -225,7 +227,7 @@ ErrorCode DeviceModule::OnDeviceStateChanged(int32_t state)
 
 ErrorCode DeviceModule::comeBack()
 {
-    const ErrorCode result = m_kernel.reopen([this](uint8_t* newBlock) {
+    const auto restore = [this](uint8_t* newBlock) {
         for (const PartSpec::Made& made : m_parts) {
             made.part->restoreProtection();
         }
@@ -240,11 +242,13 @@ ErrorCode DeviceModule::comeBack()
         for (const PartSpec::Made& made : m_parts) {
             made.part->rearm();
         }
-    });
-    if (result == Success && m_kernel.writable()) {
+    };
+    const auto restored = [this] {
         for (const PartSpec::Made& made : m_parts) {
-            made.part->restored();
+            if (m_kernel.writable()) {
+                made.part->restored();
+            }
         }
-    }
-    return result;
+    };
+    return m_kernel.reopen(restore, restored);
 }

@@ -74,7 +74,7 @@ ErrorCode DeviceModule::readProperty(const PropertyAccess& access)
     default:
         break;
     }
-    return PropReadValueDB(m_kernel.productId(), DaqDevice, access.id, &access.size, access.buffer);
+    return access.answerStored(m_kernel.productId(), DaqDevice);
 }
 
 ErrorCode DeviceModule::writeProperty(const PropertyAccess& access)

@@ -5,6 +5,7 @@
 #include <sys/mman.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "linux/ioctls.h"
 #include "user/platform.h"
@@ -85,7 +86,18 @@ void DaqKernStub::lowerCounter(uint32_t offset, uint32_t count)
 
 bool DaqKernStub::request(uint32_t number, const void* block) const
 {
-    return zelPlatform.ioctl(m_descriptor, number, uintptr_t(block)) == 0;
+    return m_frozen ? requestSurely(number, block) : requestValue(number, uintptr_t(block));
+}
+
+// A module that refuses one time and again may be unplugged: until it serves another, each is made once.
+bool DaqKernStub::requestSurely(uint32_t number, const void* block) const
+{
+    bool served = requestValue(number, uintptr_t(block));
+    for (uint32_t repeats = m_repeats; !served && repeats != 0; repeats--) {
+        served = requestValue(number, uintptr_t(block));
+    }
+    m_repeats = served ? kRepeats : 0;
+    return served;
 }
 
 bool DaqKernStub::requestValue(uint32_t number, uintptr_t value) const
@@ -100,18 +112,19 @@ ErrorCode DaqKernStub::eventHandle(EventId id, HANDLE& handle)
     if (!kept) {
         kept = isNamed(id) ? DeviceCreatePnpEvent(id, productId(), m_number)
                            : CreateEvent(nullptr, 0, 0, nullptr);
-        bindEvent(id, kept);
+        if (!bindEvent(id, kept) && !m_frozen) { // nobody would ever signal it
+            CloseHandle(std::exchange(kept, nullptr));
+            return ErrorDeviceIoTimeOut;
+        }
     }
     handle = kept;
     return handle ? Success : ErrorMemoryNotEnough;
 }
 
-void DaqKernStub::bindEvent(EventId id, HANDLE handle) const
+bool DaqKernStub::bindEvent(EventId id, HANDLE handle) const
 {
-    if (handle && !isNamed(id)) {
-        const uint32_t block[] = {uint32_t(id), 0, uint32_t(uintptr_t(handle)), 0};
-        request(IOCTL_DEV_REGISTER_EVENT, block);
-    }
+    const uint32_t block[] = {uint32_t(id), 0, uint32_t(uintptr_t(handle)), 0};
+    return !handle || isNamed(id) || requestSurely(IOCTL_DEV_REGISTER_EVENT, block);
 }
 
 ErrorCode DaqKernStub::triggerEvent(EventId id)
@@ -146,7 +159,8 @@ void DaqKernStub::disconnect()
     }
 }
 
-ErrorCode DaqKernStub::reopen(const std::function<void(uint8_t*)>& restore)
+ErrorCode DaqKernStub::reopen(const std::function<void(uint8_t*)>& restore,
+                              const std::function<void()>& restored)
 {
     DEVFD descriptor = -1;
     void* newBlock = nullptr;
@@ -159,15 +173,17 @@ ErrorCode DaqKernStub::reopen(const std::function<void(uint8_t*)>& restore)
         return ErrorPrivilegeNotAvailable; // as for a node that cannot be opened
     }
     zelPlatform.close(descriptor); // the device stays open under the old number
+    m_repeats = kRepeats;
     restore(static_cast<uint8_t*>(newBlock));
     if (!replaceBlock(newBlock)) {
         disconnect();
         return ErrorMemoryNotEnough;
     }
-    m_frozen = false;
     for (const auto& [id, handle] : m_events) {
         bindEvent(id, handle);
     }
+    restored();
+    m_frozen = false;
     return Success;
 }
 

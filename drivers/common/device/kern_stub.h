@@ -11,6 +11,7 @@
 #ifndef KERN_STUB_H
 #define KERN_STUB_H
 
+#include <atomic>
 #include <functional>
 #include <map>
 #include <mutex>
@@ -66,6 +67,9 @@ public:
     // value in its place. True when the kernel driver did what was asked.
     bool request(uint32_t number, const void* block) const;
     bool requestValue(uint32_t number, uintptr_t value) const;
+    // The same for what no program could ask for again: one accident costs nothing. While a module comes back
+    // all requests are made so.
+    bool requestSurely(uint32_t number, const void* block) const;
 
     // The event object of one of the device's events, made when first asked for.
     ErrorCode eventHandle(EventId id, HANDLE& handle);
@@ -76,18 +80,21 @@ public:
     void freeze();
     bool frozen() const { return m_frozen; }
     // It is back. `restore` runs when requests reach it again, with the block still as it was before, and
-    // can write to the new one. When this fails the stub stays frozen, though the module may have got its
-    // settings.
-    ErrorCode reopen(const std::function<void(uint8_t* newBlock)>& restore);
+    // can write to the new one. `restored` runs with the new one in place. When this fails the stub stays
+    // frozen, though the module may have got its settings.
+    ErrorCode reopen(const std::function<void(uint8_t* newBlock)>& restore,
+                     const std::function<void()>& restored);
 
 private:
+    static constexpr uint32_t kRepeats = 2; // of a refused request
+
     template <class Field>
     struct [[gnu::packed, gnu::may_alias]] Unaligned
     {
         Field field;
     };
 
-    void bindEvent(EventId id, HANDLE handle) const;
+    bool bindEvent(EventId id, HANDLE handle) const;
     void disconnect();
     bool replaceBlock(void* memory);
 
@@ -98,7 +105,8 @@ private:
     DEVFD m_descriptor = -1;
     uint8_t* m_block = nullptr;
     uint32_t m_blockSize = 0;
-    bool m_frozen = false;
+    std::atomic<bool> m_frozen = false; // a blocking output run makes its request without the lock
+    mutable std::atomic<uint32_t> m_repeats = kRepeats;
     std::map<EventId, HANDLE> m_events;
 };
 

@@ -1,5 +1,6 @@
 #include "drivers/common/device/module_controller.h"
 
+#include "drivers/common/device/patience.h"
 #include "linux/ioctls.h"
 
 namespace {
@@ -10,7 +11,7 @@ constexpr uint16_t kStatus = 0x21; // the result of a command follows it
 
 constexpr uint32_t kReadCommand = 0x80; // added to a register's number
 constexpr uint32_t kBusy = 0x80000000;
-constexpr uint32_t kPatience = 10000; // questions to a busy controller
+constexpr Patience kPatience = {.looks = 10'000};
 
 } // namespace
 
@@ -64,14 +65,12 @@ ErrorCode ModuleController::readRegister(uint32_t number, uint32_t& value) const
 
 ErrorCode ModuleController::askUntilReady(ControlTransfer::Request request, ControlTransfer& answer) const
 {
-    for (uint32_t i = 0; i < kPatience; i++) {
+    ErrorCode result = Success;
+    const auto isOver = [&] {
         answer = {.request = request, .address = kStatus};
-        if (ErrorCode result = read(ControlTransfer::Controller, answer)) {
-            return result;
-        }
-        if ((answer.data[0] & kBusy) == 0) {
-            return Success;
-        }
-    }
-    return ErrorFuncBusy;
+        result = read(ControlTransfer::Controller, answer);
+        return result != Success || (answer.data[0] & kBusy) == 0;
+    };
+    const ErrorCode waited = waitUntil(isOver, kPatience);
+    return result ? result : waited;
 }

@@ -7,3 +7,11 @@ ModulePart::ModulePart(DeviceModule& device)
     , m_registers(device.registers())
 {
 }
+
+ErrorCode ModulePart::notify(const PropertyAccess& access, ErrorCode result)
+{
+    if (!ZelFailed(result) && access.notifies()) {
+        m_kernel.triggerEvent();
+    }
+    return result;
+}

@@ -32,18 +32,18 @@ public:
     // Releases buffered operations and resets counters.
     virtual ErrorCode reset() { return Success; }
 
-    // A USB module was unplugged: asks the module's worker to stop, without waiting for it.
+    // A USB module is unplugged, and comes back without its settings. Each of these is called for all modules
+    // before the next one:
+    // 1. Asks the module's worker to stop, without waiting for it.
     virtual void unplugged() {}
-
-    // A USB module is back after it was unplugged and has lost its settings: sends it those that the block
-    // still holds. Not called with `ModeRead`, where this is up to others.
-    virtual void restore() {}
-    // The same for what keeps the hardware safe, whoever has the module open. Called first.
+    // 2. The module is back, and the block still as it was: sends what keeps the hardware safe.
     virtual void restoreProtection() {}
-    // And for what this opener was waiting for, in any mode. Called next.
+    // 3. Sends the settings that the block holds. Not with `ModeRead`, where this is up to others.
+    virtual void restore() {}
+    // 4. Asks again for what this opener was waiting for.
     virtual void rearm() {}
-    // After all of these, the module's new block is in place: it may have refused settings, or be another
-    // module with other calibration codes. Not called with `ModeRead` either.
+    // 5. The new block is in place: the module may have refused settings, or be another one with other
+    // calibration codes. Not with `ModeRead` either.
     virtual void restored() {}
 
     // The device closes, and the module is still whole: ends work that needs hooks of a derived class. Called
@@ -54,6 +54,9 @@ public:
     virtual ErrorCode accessDeviceProperty(const PropertyAccess&) { return ErrorPropNotSpted; }
 
 protected:
+    // Signals a change to those who watch the device, when the program wants it and it has not failed.
+    virtual ErrorCode notify(const PropertyAccess& access, ErrorCode result);
+
     DaqKernStub& m_kernel;
     RegWindow& m_registers; // of a card; USB modules have none
 };

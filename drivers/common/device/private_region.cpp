@@ -10,14 +10,7 @@ constexpr uint32_t kLargestImage = 256; // signature and data of any card
 
 // The card may still be at the last block of an aborted download. It would take the next command for a part
 // of that, and the answer to that for one to the next command.
-bool isFree(const Mailbox& mailbox)
-{
-    constexpr uint32_t kPatience = 1000; // milliseconds
-    for (uint32_t waited = 0; waited < kPatience && mailbox.busy(); waited++) {
-        zelPlatform.pause(1000);
-    }
-    return !mailbox.busy();
-}
+constexpr Patience kForDownload = {.looks = 1000, .milliseconds = 1};
 
 } // namespace
 
@@ -35,11 +28,11 @@ ErrorCode PrivateRegion::read(uint32_t signature, uint32_t length, uint8_t* data
     length = std::min(length, m_spec.capacity);
 
     const std::lock_guard hold(m_mailbox);
-    if (!isFree(m_mailbox)) {
+    if (!isFree(kForDownload)) {
         return ErrorDeviceIoTimeOut;
     }
     m_mailbox.fetch(m_spec.address, uint32_t(sizeof signature) + length);
-    if (!waitForCard()) {
+    if (!isDone()) {
         return ErrorDeviceIoTimeOut;
     }
     uint32_t stored = 0;
@@ -76,21 +69,20 @@ ErrorCode PrivateRegion::write(uint32_t signature, uint32_t length, const uint8_
     std::copy_n(data, length, image + sizeof signature);
 
     const std::lock_guard hold(m_mailbox);
-    if (!isFree(m_mailbox)) {
+    if (!isFree(kForDownload)) {
         return ErrorDeviceIoTimeOut;
     }
     m_mailbox.store(m_spec.address, {image, sizeof signature + length}, m_spec.dataAt);
-    const bool done = waitForCard() && (!m_spec.acknowledged || m_mailbox.accepted());
+    const bool done = isDone() && (!m_spec.acknowledged || m_mailbox.accepted());
     return done ? Success : ErrorDeviceIoTimeOut;
 }
 
-bool PrivateRegion::waitForCard() const
+bool PrivateRegion::isFree(Patience patience) const
 {
-    for (uint32_t i = 0; i < m_spec.pauses; i++) {
-        zelPlatform.pause(m_spec.pause * 1000);
-        if (!m_mailbox.busy()) {
-            return true;
-        }
-    }
-    return false;
+    return waitUntil([this] { return !m_mailbox.busy(); }, patience) == Success;
+}
+
+bool PrivateRegion::isDone() const
+{
+    return rest(m_spec.patience.milliseconds) && isFree(m_spec.patience);
 }

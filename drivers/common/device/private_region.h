@@ -4,13 +4,13 @@
 #define PRIVATE_REGION_H
 
 #include "drivers/common/device/mailbox.h"
+#include "drivers/common/device/patience.h"
 
 struct PrivateRegionSpec {
     uint32_t capacity = 0; // in bytes, without the signature; 0: the card has no private region
     uint32_t address = 0;  // on the card; 0: it cannot be used
     uint32_t dataAt = Mailbox::kDataAt;
-    uint32_t pause = 1; // milliseconds between two looks whether the card is done
-    uint32_t pauses = 1'000'000;
+    Patience patience = {.looks = 1'000'000, .milliseconds = 1};
     bool readable = true;
     bool acknowledged = true; // the card says whether it stored the data
 };
@@ -25,8 +25,7 @@ constexpr PrivateRegionSpec writeOnlyRegion(uint32_t address, bool acknowledged 
         .capacity = 252,
         .address = address,
         .dataAt = 32,
-        .pause = 100,
-        .pauses = 1,
+        .patience = {.looks = 1, .milliseconds = 100},
         .readable = false,
         .acknowledged = acknowledged,
     };
@@ -45,7 +44,8 @@ public:
     ErrorCode write(uint32_t signature, uint32_t length, const uint8_t* data);
 
 private:
-    bool waitForCard() const;
+    bool isFree(Patience patience) const;
+    bool isDone() const;
 
     const PrivateRegionSpec& m_spec;
     const DaqKernStub& m_kernel;

@@ -6,6 +6,7 @@
 
 #include "user/daq_module.h"
 #include "user/prop_copy.h"
+#include "user/zelutil.h"
 
 struct PropertyAccess {
     PropertyId id;
@@ -29,6 +30,12 @@ struct PropertyAccess {
     ErrorCode answer(const Value& value) const
     {
         return DefCopyT(value, buffer, size);
+    }
+
+    // For a property that a module does not serve: the configuration database answers reads.
+    ErrorCode answerStored(uint32_t productId, ModuleType type) const
+    {
+        return reads() ? PropReadValueDB(productId, type, id, &size, buffer) : ErrorPropNotSpted;
     }
 
     // Takes what a program writes.

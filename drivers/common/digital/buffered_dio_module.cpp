@@ -1,5 +1,7 @@
 #include "drivers/common/digital/buffered_dio_module.h"
 
+#include "drivers/common/device/first_failure.h"
+
 BufferedDioModule::BufferedDioModule(DeviceModule& device, const DioSpec& spec,
                                      const BufferedDoSpec& outputSpec, const BufferedInputSpec& inputSpec)
     : BufferedDoModule(device, spec, outputSpec)
@@ -16,9 +18,7 @@ ErrorCode BufferedDioModule::reload()
 
 ErrorCode BufferedDioModule::reset()
 {
-    const ErrorCode ofInput = m_input.release();
-    const ErrorCode ofOutput = BufferedDoModule::reset();
-    return ofInput ? ofInput : ofOutput;
+    return firstFailure({m_input.release(), BufferedDoModule::reset()});
 }
 
 ErrorCode BufferedDioModule::BfdDiPrepare(uint32_t& count, void*& buffer)

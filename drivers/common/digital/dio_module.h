@@ -58,7 +58,6 @@ protected:
     virtual bool outputRuns() const { return false; }
     // Answers `ErrorPropNotSpted` for a property that is left to the configuration database.
     virtual ErrorCode accessProperty(const PropertyAccess& access);
-    virtual ErrorCode notify(const PropertyAccess& access, ErrorCode result); // of a change, unless it failed
     virtual PortBytes directions() const { return bytesAt(m_spec.directions.masks); }
     virtual bool offersHandle(EventId id) const { return m_ownEvents.contains(id); }
     virtual bool takesSnapshots(EventId id) const { return m_ownEvents.contains(id); }

@@ -2,6 +2,7 @@
 // kernel driver, which shows those in force in the shared block.
 #include <algorithm>
 
+#include "drivers/common/device/first_failure.h"
 #include "drivers/common/digital/dio_module.h"
 
 namespace {
@@ -18,10 +19,7 @@ ErrorCode DioModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uin
     const std::lock_guard hold(m_kernel);
     const PropertyAccess access = {id, size, buffer, flags};
     const ErrorCode result = accessProperty(access);
-    if (result == ErrorPropNotSpted && access.reads()) {
-        return PropReadValueDB(m_kernel.productId(), DaqDio, uint32_t(id), &size, buffer);
-    }
-    return result;
+    return result == ErrorPropNotSpted ? access.answerStored(m_kernel.productId(), DaqDio) : result;
 }
 
 ErrorCode DioModule::accessProperty(const PropertyAccess& access)
@@ -252,9 +250,10 @@ ErrorCode DioModule::accessEdgeMasks(const PropertyAccess& access)
     if (!areAmong(std::span(edges).first(inputChannels()), masks.accepted)) {
         return ErrorPropValueNotSpted;
     }
-    const ErrorCode ofRising = send(kSetRisingEdges, masks.rising.size, pack(edges, RisingEdge));
-    const ErrorCode ofFalling = send(kSetFallingEdges, masks.falling.size, pack(edges, FallingEdge));
-    return notify(access, ofRising ? ofRising : ofFalling);
+    const ErrorCode result =
+        firstFailure({send(kSetRisingEdges, masks.rising.size, pack(edges, RisingEdge)),
+                      send(kSetFallingEdges, masks.falling.size, pack(edges, FallingEdge))});
+    return notify(access, result);
 }
 
 // Channels without an interrupt read 0, and what is written to them does not count.
@@ -329,12 +328,4 @@ ErrorCode DioModule::send(Command command, uint32_t count, const PortBytes& byte
     } block = {command.code, 0, count, bytes};
     static_assert(sizeof block == 28);
     return m_kernel.request(command.request, &block) ? Success : ErrorDeviceIoTimeOut;
-}
-
-ErrorCode DioModule::notify(const PropertyAccess& access, ErrorCode result)
-{
-    if (!ZelFailed(result) && access.notifies()) {
-        m_kernel.triggerEvent();
-    }
-    return result;
 }

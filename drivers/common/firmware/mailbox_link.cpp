@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "drivers/common/device/patience.h"
+
 namespace {
 
 constexpr uint32_t kBlockSize = 4096;
@@ -33,14 +35,14 @@ bool MailboxLink::write(const FwBlock& block)
         }
     }
     // The card may still be at the last block of an aborted download, and its answer is not for this one.
-    if (m_mailbox.busy() && !waitForCard(m_spec.timeout)) {
+    if (m_mailbox.busy() && !waitForCard()) {
         return false;
     }
 
     const uint32_t address = m_address + block.offset;
     if (m_spec.command == MailboxCommand::AddressFirst) {
         m_mailbox.announce(address);
-        if (!waitForCard(m_spec.timeout)) {
+        if (!waitForCard()) {
             return false;
         }
     }
@@ -52,7 +54,7 @@ bool MailboxLink::write(const FwBlock& block)
     } else {
         m_mailbox.startStore();
     }
-    return waitForCard(m_spec.timeout) && m_mailbox.accepted();
+    return waitForCard() && m_mailbox.accepted();
 }
 
 bool MailboxLink::fill(uint32_t address, std::span<const uint8_t> data)
@@ -68,12 +70,10 @@ bool MailboxLink::fill(uint32_t address, std::span<const uint8_t> data)
     return true;
 }
 
-bool MailboxLink::waitForCard(uint32_t timeout) const
+bool MailboxLink::waitForCard() const
 {
-    for (uint32_t waited = 0; waited < timeout && m_worker.pause(m_spec.pause); waited += m_spec.pause) {
-        if (!m_mailbox.busy()) {
-            return true;
-        }
-    }
-    return false;
+    const auto isDone = [this] { return !m_mailbox.busy(); };
+    const auto pause = [this](uint32_t wait) { return m_worker.pause(wait); };
+    const Patience patience = {m_spec.timeout / m_spec.pause, m_spec.pause};
+    return pause(m_spec.pause) && waitUntil(isDone, patience, pause) == Success;
 }

@@ -32,7 +32,7 @@ public:
 
 private:
     bool fill(uint32_t address, std::span<const uint8_t> data);
-    bool waitForCard(uint32_t timeout) const;
+    bool waitForCard() const;
 
     const MailboxLinkSpec m_spec;
     Mailbox& m_mailbox;

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "drivers/common/device/patience.h"
+
 namespace {
 
 constexpr uint32_t kSectorSize = 0x10000;
@@ -20,7 +22,7 @@ constexpr uint32_t kWritePause = 20;
 constexpr uint16_t kFlashPort = 0xC000;
 constexpr uint16_t kStatusPort = 0xC001;
 constexpr uint32_t kEraseMode = 2; // in the low bits of the address
-constexpr uint32_t kMostPolls = 100'000;
+constexpr Patience kPatience = {.looks = 100'000};
 
 } // namespace
 
@@ -133,13 +135,11 @@ bool PolledLink::write(const FwBlock& block)
 
 bool PolledLink::settle()
 {
-    for (uint32_t poll = 0; poll < kMostPolls && pause(0); poll++) {
+    const auto isDone = [this] {
         const std::optional<FwPacket> status = askStatus({});
-        if (status && !status->busy) {
-            return true;
-        }
-    }
-    return false;
+        return status && !status->busy;
+    };
+    return waitUntil(isDone, kPatience, [this](uint32_t wait) { return pause(wait); }) == Success;
 }
 
 bool PolledLink::finish()

@@ -5,19 +5,13 @@
 
 #include <string.h>
 
+#include "drivers/common/device/first_failure.h"
 #include "drivers/lumo300/modules/module_table.h"
 
 namespace lumo {
 
 // As the C functions answer: an `ERR_...` code, -1 for a null handle, or an `ErrorCode`.
 using Result = int32_t;
-
-// Of steps that are all taken, the first that did not simply succeed gives the answer.
-template <class Code>
-void keepFirst(Code& first, Code next)
-{
-    first = first ? first : next;
-}
 
 // A process image. It starts as zeros.
 struct Image {

@@ -91,9 +91,7 @@ protected:
     // A property that the module does not know itself.
     ErrorCode accessStored(const PropertyAccess& access) const
     {
-        return access.reads() ? PropReadValueDB(m_device.productId, Interface::Kind, access.id, &access.size,
-                                                access.buffer)
-                              : ErrorPropNotSpted;
+        return access.answerStored(m_device.productId, Interface::Kind);
     }
 
     ErrorCode check(Result result) const { return m_device.check(result); }

@@ -25,6 +25,7 @@ ErrorCode BufferedFunction::checkScans(uint32_t& count, const void* data) const
 ErrorCode BufferedFunction::getData(uint32_t& count, void* raw, double* scaled, double* startTime,
                                     uint32_t* markCount)
 {
+    const std::lock_guard hold(m_chassis);
     void* const target = scaled ? scaled : raw;
     if (startTime) {
         *startTime = 0;
@@ -39,44 +40,67 @@ ErrorCode BufferedFunction::getData(uint32_t& count, void* raw, double* scaled, 
     if (childrenLag()) {
         return Success;
     }
-    // What is left may lie behind the scans that were asked for, and is there at the second reading.
-    for (bool isFirst = true;; isFirst = false) {
-        const ErrorCode result = readChildren(wanted, target, scaled != nullptr, startTime);
-        if (ZelFailed(result)) {
-            return result;
-        }
-        const bool wereInStep = alignScans(target, scaled != nullptr, startTime);
-        const auto [least, most] = std::ranges::minmax_element(m_participants, {}, &Participant::scans);
-        count = least->scans * m_width;
-        if (count != 0 || wereInStep || !isFirst) {
-            // A child that is ahead has seen an end that these scans do not reach.
-            return result == WarningRecordEnd && least->scans != most->scans ? Success : result;
-        }
-    }
+    progress(m_spec.firstEvent); // brings all into step, so that they have what they have told of
+    return readScans(wanted, count, target, scaled != nullptr, startTime);
 }
 
-// Each into its columns. Answers `WarningRecordEnd` when all do.
-ErrorCode BufferedFunction::readChildren(uint32_t scans, void* data, bool scaled, double* startTime)
+// Answers `WarningRecordEnd` when all participants do.
+ErrorCode BufferedFunction::readScans(uint32_t wanted, uint32_t& count, void* data, bool scaled,
+                                      double* startTime)
 {
-    ErrorCode result = Success;
-    int64_t ended = 0;
+    reserveWork(wanted * m_width, sizeof(double));
+    const auto workOf = [&](const Participant& each) {
+        return Scans(m_work.data() + size_t(wanted) * each.column * sizeof(double),
+                     scaled ? sizeof(double) : each.child.sampleSize, each.width);
+    };
+    ErrorCode result = WarningRecordEnd;
     for (Participant& participant : m_participants) {
-        const uint32_t size = scaled ? sizeof(double) : participant.child.sampleSize;
-        uint32_t samples = scans * participant.width;
-        void* const work = reserveWork(samples, size);
-        result = m_spec.calls.read(participant.child, samples, scaled ? nullptr : work,
-                                   scaled ? static_cast<double*>(work) : nullptr,
-                                   std::exchange(startTime, nullptr));
-        if (ZelFailed(result)) {
-            return result;
+        uint32_t samples = wanted * participant.width;
+        void* const work = workOf(participant).data;
+        const ErrorCode answer = m_spec.calls.read(participant.child, samples, scaled ? nullptr : work,
+                                                   scaled ? static_cast<double*>(work) : nullptr,
+                                                   participant.column == 0 ? startTime : nullptr);
+        if (ZelFailed(answer)) {
+            return answer;
         }
-        ended += result == WarningRecordEnd;
-        participant.scans = samples / participant.width;
-        participant.first = m_spec.calls.passed(participant.child) / participant.width;
-        copyColumns(Scans(work, size, participant.width), columnsOf(participant, data, scaled),
-                    participant.width, participant.scans);
+        result = answer == WarningRecordEnd ? result : answer;
+        noteScans(participant, samples);
     }
-    return result == WarningRecordEnd && ended != std::ssize(m_participants) ? Success : result;
+    const ScanRange common = keepInStep();
+    count = common.count() * m_width;
+    if (startTime && count != 0) {
+        *startTime += double(common.first - m_participants.front().scans.first) / m_settings.rate;
+    }
+    for (const Participant& participant : m_participants) {
+        Scans work = workOf(participant);
+        work.data += (common.first - participant.scans.first) * work.step;
+        copyColumns(work, columnsOf(participant, data, scaled), participant.width, common.count());
+    }
+    return result;
+}
+
+void BufferedFunction::noteScans(Participant& participant, uint32_t samples) const
+{
+    const uint64_t first = m_spec.calls.passed(participant.child) / participant.width;
+    participant.scans = {first, first + samples / participant.width};
+}
+
+// Answers the scans that all participants have. One that has lost some, because the program reads too late,
+// goes on with the oldest that it has. The others give up those from before, so that each scan is of one
+// moment.
+ScanRange BufferedFunction::keepInStep() const
+{
+    ScanRange common;
+    for (const Participant& each : m_participants) {
+        common.first = std::max(common.first, each.scans.first);
+        common.end = std::min(common.end, each.scans.end);
+    }
+    for (const Participant& each : m_participants) {
+        if (const uint64_t surplus = std::min(common.first, each.scans.end) - each.scans.first) {
+            acknowledge(each, uint32_t(surplus));
+        }
+    }
+    return common;
 }
 
 Scans BufferedFunction::columnsOf(const Participant& participant, void* data, bool scaled) const
@@ -84,31 +108,9 @@ Scans BufferedFunction::columnsOf(const Participant& participant, void* data, bo
     return Scans(data, scaled ? sizeof(double) : m_children.sampleSize(), m_width, participant.column);
 }
 
-// A child that has lost scans, because the program reads too late, goes on with the oldest that it has. The
-// others give up those from before, so that each scan is of one moment. Answers whether there were none.
-bool BufferedFunction::alignScans(void* data, bool scaled, double* startTime)
-{
-    const uint64_t first = std::ranges::max_element(m_participants, {}, &Participant::first)->first;
-    if (startTime) {
-        *startTime += double(first - m_participants.front().first) / m_settings.rate;
-    }
-    bool wereInStep = true;
-    for (Participant& participant : m_participants) {
-        if (const auto surplus = uint32_t(first - participant.first); surplus != 0) {
-            wereInStep = false;
-            acknowledge(participant, surplus);
-            participant.scans -= std::min(participant.scans, surplus);
-            const Scans columns = columnsOf(participant, data, scaled);
-            Scans kept = columns;
-            kept.data += surplus * kept.step;
-            copyColumns(kept, columns, participant.width, participant.scans);
-        }
-    }
-    return wereInStep;
-}
-
 ErrorCode BufferedFunction::setData(uint32_t& count, void* raw, double* scaled)
 {
+    const std::lock_guard hold(m_chassis);
     void* const source = scaled ? scaled : raw;
     if (!m_chassis.writable()) {
         return ErrorPrivilegeNotHeld;

@@ -14,19 +14,22 @@ bool BufferedFunction::hasEvent(EventId id) const
 // Programs may ask for an event at any time, also while they run.
 ErrorCode BufferedFunction::eventHandle(EventId id, HANDLE& handle)
 {
+    const std::lock_guard hold(m_chassis);
     handle = nullptr;
     if (!hasEvent(id)) {
         return ErrorEventNotSpted;
     }
     OwnEvent& event = m_events[eventOf(id)];
     if (!event) {
-        m_monitor.stop();
-        event = makeEvent();
-        watch(eventOf(id));
-        m_monitor.start();
-    }
-    if (!event) {
-        return ErrorMemoryNotEnough;
+        ErrorCode refusal = Success;
+        changeWatch([&] {
+            event = makeEvent();
+            refusal = event ? watch(eventOf(id)) : ErrorMemoryNotEnough;
+        });
+        if (refusal) {
+            event.reset();
+            return refusal;
+        }
     }
     handle = event.get();
     ResetEvent(handle);
@@ -34,19 +37,39 @@ ErrorCode BufferedFunction::eventHandle(EventId id, HANDLE& handle)
 }
 
 // Nothing that the children have signalled so far counts.
-void BufferedFunction::watch(Event event)
+ErrorCode BufferedFunction::watch(Event event)
 {
     if (!m_events[event] || !prepared()) {
-        return;
+        return Success;
     }
     std::vector<DaqModule*> modules;
     for (const Participant& participant : m_participants) {
         modules.push_back(participant.child.module);
     }
     const auto id = EventId(m_spec.firstEvent + int32_t(event));
-    m_monitor.watch(id, modules);
-    m_monitor.skipPast(id);
+    const ErrorCode result = monitorOf(event).watch(id, modules);
+    monitorOf(event).skipPast(id);
     m_signalled[event] = 0;
+    return result;
+}
+
+ErrorCode BufferedFunction::watchAnew()
+{
+    ErrorCode first = Success;
+    changeWatch([&] {
+        for (uint32_t event = 0; event < MostEvents; event++) {
+            keepFirst(first, watch(Event(event)));
+        }
+    });
+    return first;
+}
+
+// What the monitors watch, or use.
+void BufferedFunction::changeWatch(const std::function<void()>& change)
+{
+    std::ranges::for_each(m_monitors, &EventMonitor::stop);
+    change();
+    std::ranges::for_each(m_monitors, &EventMonitor::start);
 }
 
 void BufferedFunction::signalEnd() const
@@ -58,9 +81,12 @@ void BufferedFunction::signalEnd() const
     }
 }
 
-// On the monitor's thread.
+// On a monitor's thread.
 void BufferedFunction::notify(EventId id, uint32_t participant)
 {
+    if (childrenLag()) {
+        return;
+    }
     const Event event = eventOf(id);
     uint64_t& signalled = m_signalled[event];
     signalled |= uint64_t(1) << participant;
@@ -77,8 +103,8 @@ EventStatus BufferedFunction::statusOf(const Participant& participant, EventId i
     return status;
 }
 
-// As far as the slowest participant has come. The offset is that in the last one's ring.
-EventStatus BufferedFunction::progress(EventId id) const
+// The scans that all participants have. The offset is that in the last one's ring.
+EventStatus BufferedFunction::progress(EventId id)
 {
     EventStatus merged = {sizeof merged, {}};
     auto& all = merged.AiDataReady;
@@ -86,17 +112,16 @@ EventStatus BufferedFunction::progress(EventId id) const
         all.Stopped = !waits();
         return merged;
     }
-    uint32_t scans = UINT32_MAX / m_width;
     all.Stopped = 1;
     all.RecordCount = UINT32_MAX;
-    for (const Participant& participant : m_participants) {
+    for (Participant& participant : m_participants) {
         const auto own = statusOf(participant, id).AiDataReady;
-        scans = std::min(scans, own.DataCount / participant.width);
+        noteScans(participant, own.DataCount);
         all.DataOffset = own.DataOffset;
         all.Stopped = all.Stopped && own.Stopped;
         all.RecordCount = std::min(all.RecordCount, own.RecordCount);
     }
-    all.DataCount = scans * m_width;
+    all.DataCount = keepInStep().count() * m_width;
     return merged;
 }
 
@@ -106,52 +131,50 @@ bool BufferedFunction::outputHasEnded(EventId id) const
     return childrenLag() ? !waits() : std::ranges::all_of(m_participants, hasEnded);
 }
 
-ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status) const
+ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status)
 {
+    const std::lock_guard hold(m_chassis);
     if (!hasEvent(id)) {
         return ErrorEventNotSpted;
     }
     const Event event = eventOf(id);
-    uint32_t& word = status.General.lParam;
-    if (event == DataLost || event == CacheFault) {
+    auto& [count, offset] = status.General;
+    if (event == DataLost) {
         for (const Participant& participant : m_participants) {
-            const uint32_t own = statusOf(participant, id).General.lParam;
-            word = event == DataLost ? word + own : word | own;
+            const auto own = statusOf(participant, id).General;
+            count = std::max(count, own.lParam / participant.width * m_width);
+            offset = own.rParam / participant.width * m_width;
+        }
+    } else if (event == CacheFault) {
+        for (const Participant& participant : m_participants) {
+            count |= statusOf(participant, id).General.lParam;
         }
     } else if (!m_spec.isOutput()) {
         status = progress(id);
     } else if (event == Data) {
         status.General = progress(id).General;
     } else {
-        word = outputHasEnded(id);
+        count = outputHasEnded(id);
     }
     return Success;
 }
 
 ErrorCode BufferedFunction::clearEvent(EventId id, EventStatus& status)
 {
+    const std::lock_guard hold(m_chassis);
     if (!hasEvent(id)) {
         return ErrorEventNotSpted;
     }
-    const Event event = eventOf(id);
-    if (event == Data && prepared()) {
-        acknowledge(status.General.lParam / m_width);
-    } else if (event == DataLost || event == CacheFault) {
-        for (const Participant& participant : m_participants) {
-            participant.child.module->EventClearFlag(id, status);
-        }
+    for (const Participant& participant : m_participants) {
+        EventStatus own = {sizeof own, {}};
+        own.General.lParam = status.General.lParam / m_width * participant.width;
+        own.General.rParam = status.General.rParam / m_width * participant.width;
+        participant.child.module->EventClearFlag(id, own);
     }
     return Success;
 }
 
-// That these scans were taken from the rings, or put into them.
-void BufferedFunction::acknowledge(uint32_t scans) const
-{
-    for (const Participant& participant : m_participants) {
-        acknowledge(participant, scans);
-    }
-}
-
+// That these scans were taken from the ring, or put into it.
 void BufferedFunction::acknowledge(const Participant& participant, uint32_t scans) const
 {
     EventStatus status = {sizeof status, {}};

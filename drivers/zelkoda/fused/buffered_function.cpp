@@ -13,13 +13,20 @@ BufferedFunction::BufferedFunction(const FunctionSpec& spec, const Chassis& chas
     , m_children(chassis.children(spec.type))
     , m_group(group)
     , m_window(m_children, spec.side)
-    , m_monitor([this](EventId id, uint32_t participant) { notify(id, participant); })
+    , m_monitors{EventMonitor([this](EventId id, uint32_t participant) { notify(id, participant); }),
+                 EventMonitor([this](EventId id, uint32_t participant) { notify(id, participant); })}
 {
 }
 
 bool BufferedFunction::hasItems() const
 {
     return std::ranges::any_of(m_children, [&](const Child& child) { return child.items(m_spec.side) != 0; });
+}
+
+const Child& BufferedFunction::firstChild() const
+{
+    return *std::ranges::find_if(m_children,
+                                 [&](const Child& child) { return child.items(m_spec.side) != 0; });
 }
 
 bool BufferedFunction::anyChildIs(ControlState state) const
@@ -29,6 +36,7 @@ bool BufferedFunction::anyChildIs(ControlState state) const
 
 ErrorCode BufferedFunction::prepare(uint32_t& count, void*& buffer)
 {
+    const std::lock_guard hold(m_chassis);
     if (!m_chassis.writable()) {
         return ErrorPrivilegeNotHeld;
     }
@@ -65,6 +73,7 @@ ErrorCode BufferedFunction::checkStartable() const
 
 ErrorCode BufferedFunction::start(bool endless)
 {
+    const std::lock_guard hold(m_chassis);
     if (ErrorCode refusal = checkStartable()) {
         return refusal;
     }
@@ -80,6 +89,7 @@ ErrorCode BufferedFunction::start(bool endless)
 // It cannot wait for the end: the run may not begin before other functions are started too.
 ErrorCode BufferedFunction::runOnce(bool asynchronous)
 {
+    const std::lock_guard hold(m_chassis);
     if (ErrorCode refusal = checkStartable()) {
         return refusal;
     }
@@ -88,6 +98,7 @@ ErrorCode BufferedFunction::runOnce(bool asynchronous)
 
 ErrorCode BufferedFunction::stop(uint32_t action)
 {
+    const std::lock_guard hold(m_chassis);
     if (ErrorCode refusal = checkPrepared()) {
         return refusal;
     }
@@ -96,6 +107,7 @@ ErrorCode BufferedFunction::stop(uint32_t action)
 
 ErrorCode BufferedFunction::release()
 {
+    const std::lock_guard hold(m_chassis);
     if (ErrorCode refusal = checkPrepared()) {
         return refusal;
     }
@@ -105,22 +117,34 @@ ErrorCode BufferedFunction::release()
     return Success;
 }
 
-// The lowest slot comes last: the others wait for its start.
 ErrorCode BufferedFunction::startChildren()
 {
     if (running()) {
         return ErrorFuncBusy;
     }
-    m_monitor.stop(); // so that nothing of the last run counts for this one
-    std::ranges::fill(m_signalled, 0);
-    m_monitor.start();
+    m_filled = filledScans();
+    if (ErrorCode refusal = watchAnew()) {
+        return refusal;
+    }
+    m_start = Start::Done; // what the children tell from now on is of this run
     for (const Participant& participant : m_participants | std::views::reverse) {
         if (const ErrorCode result = m_spec.calls.start(participant.child, m_endless); ZelFailed(result)) {
             return result;
         }
     }
-    m_start = Start::Done;
     return Success;
+}
+
+// An output that stops forgets how far its ring was filled.
+void BufferedFunction::waitAgain()
+{
+    m_start = Start::Waiting;
+    for (const Participant& participant : m_participants) {
+        if (stateOf(participant.child) == Running) {
+            m_spec.calls.stop(participant.child, StopAtOnce);
+            acknowledge(participant, m_spec.isOutput() ? m_filled : 0);
+        }
+    }
 }
 
 // Children that were never started tell of no end, so a program that waits for one hears it from us.

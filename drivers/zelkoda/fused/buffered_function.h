@@ -1,7 +1,7 @@
 // Clocked input or output of a fused device: one buffered operation on each child that has items in the scan.
 // Programs see whole scans, in which these children, the participants, follow each other by their slots.
 //
-// All of it is called in `Chassis::operate`, but for `notify`.
+// What a module calls takes the chassis's lock itself. `notify` is called without it, all else with it.
 #ifndef KODA_FUSED_BUFFERED_FUNCTION_H
 #define KODA_FUSED_BUFFERED_FUNCTION_H
 
@@ -13,6 +13,14 @@
 namespace KodaFused {
 
 class FunctionGroup;
+
+// Scans of a run, counted from its beginning. For an output, those that it has room for.
+struct ScanRange {
+    uint64_t first = 0;
+    uint64_t end = UINT64_MAX;
+
+    uint32_t count() const { return uint32_t(end - std::min(first, end)); }
+};
 
 class BufferedFunction {
 public:
@@ -35,16 +43,18 @@ public:
 
     bool hasEvent(EventId id) const;
     ErrorCode eventHandle(EventId id, HANDLE& handle);
-    ErrorCode eventStatus(EventId id, EventStatus& status) const;
+    ErrorCode eventStatus(EventId id, EventStatus& status);
     ErrorCode clearEvent(EventId id, EventStatus& status);
 
     // For its group
 
-    ModuleType type() const { return m_spec.type; }
     bool hasItems() const;
+    const Child& firstChild() const; // that has any
     bool prepared() const { return !m_participants.empty(); }
     bool asked() const { return m_start == Start::Waiting || m_start == Start::Done; } // since the last stop
     bool waits() const { return prepared() && m_start == Start::Waiting; }
+
+    int32_t lowestSlot() const { return prepared() ? m_participants.front().child.slotIndex : INT32_MAX; }
 
     double highestRate() const; // that its scan allows
     double rate() const;        // that its first child takes
@@ -52,6 +62,7 @@ public:
 
     ErrorCode catchUp(); // with settings that have changed since it was prepared
     ErrorCode startChildren();
+    void waitAgain(); // after a start that not all functions could follow
     ErrorCode stopChildren(uint32_t action);
 
 private:
@@ -79,10 +90,7 @@ private:
         uint32_t column; // in a fused scan, of its first item
         uint32_t width;  // its items there
         void* ring = nullptr;
-
-        // Of the last read
-        uint32_t scans = 0; // that it had
-        uint64_t first = 0; // the number of the first one in this run
+        ScanRange scans = {}; // that it had when it was last asked
     };
 
     // buffered_settings.cpp
@@ -92,7 +100,7 @@ private:
     ErrorCode clockSourceProperty(const PropertyAccess& access);
     ErrorCode rateProperty(const PropertyAccess& access);
     ErrorCode fieldProperty(const PropertyAccess& access, uint32_t trigger, TriggerField field);
-    ErrorCode hysteresisProperty(const PropertyAccess& access, uint32_t trigger);
+    ErrorCode levelProperty(const PropertyAccess& access, double& setting, double highest);
     std::vector<SignalDrop> clockSources() const;
     uint32_t samplesInTurn(const Child& child) const;
     uint32_t delayInForce(uint32_t trigger) const;
@@ -103,6 +111,7 @@ private:
     ErrorCode prepareParticipants(uint32_t scans);
     ErrorCode prepareRing(Participant& participant, uint32_t scans);
     ErrorCode refillRings();
+    uint32_t filledScans(); // of an output's rings, that are still to be played
     void tellScan(const Participant& participant) const;
     void tellTrigger(const Child& child, uint32_t trigger) const;
     SignalDrop childSource(const Child& child, uint32_t trigger) const;
@@ -121,19 +130,22 @@ private:
     // buffered_data.cpp
     ErrorCode checkScans(uint32_t& count, const void* data) const;
     Scans columnsOf(const Participant& participant, void* data, bool scaled) const;
-    ErrorCode readChildren(uint32_t scans, void* data, bool scaled, double* startTime);
-    bool alignScans(void* data, bool scaled, double* startTime);
+    ErrorCode readScans(uint32_t wanted, uint32_t& count, void* data, bool scaled, double* startTime);
+    void noteScans(Participant& participant, uint32_t samples) const;
+    ScanRange keepInStep() const;
     ErrorCode fillRing(const Participant& participant, Scans from, uint32_t count, bool scaled);
     void* reserveWork(uint32_t samples, uint32_t sampleSize);
 
     // buffered_events.cpp
     Event eventOf(EventId id) const { return Event(uint32_t(id) - uint32_t(m_spec.firstEvent)); }
     EventStatus statusOf(const Participant& participant, EventId id) const;
-    EventStatus progress(EventId id) const;
-    void acknowledge(uint32_t scans) const;
+    EventStatus progress(EventId id);
     void acknowledge(const Participant& participant, uint32_t scans) const;
     bool outputHasEnded(EventId id) const;
-    void watch(Event event);
+    ErrorCode watch(Event event);
+    ErrorCode watchAnew();
+    void changeWatch(const std::function<void()>& change);
+    EventMonitor& monitorOf(Event event) { return m_monitors[event == DataLost || event == CacheFault]; }
     void signalEnd() const;
     void notify(EventId id, uint32_t participant);
 
@@ -151,13 +163,14 @@ private:
     uint32_t m_ringScans = 0; // that each ring holds
     uint32_t m_askedCount = 0;
     SharedSettings m_settings; // with which it was prepared
-    Start m_start = Start::NotAsked;
+    std::atomic<Start> m_start = Start::NotAsked;
     bool m_endless = false;
-    std::vector<uint8_t> m_work; // one participant's samples on their way
+    uint32_t m_filled = 0;       // scans of an output when it started
+    std::vector<uint8_t> m_work; // samples on their way
 
     OwnEvent m_events[MostEvents];
     uint64_t m_signalled[MostEvents] = {}; // a bit for each participant
-    EventMonitor m_monitor;
+    EventMonitor m_monitors[2];            // for what becomes of a run, and for its faults
 };
 
 } // namespace KodaFused

@@ -57,13 +57,9 @@ ErrorCode BufferedFunction::prepareParticipants(uint32_t scans)
             return result;
         }
     }
-    m_monitor.stop();
-    for (uint32_t event = 0; event < MostEvents; event++) {
-        watch(Event(event));
-    }
-    m_monitor.start();
     m_settings = m_group.shared;
-    return routeSignals();
+    const ErrorCode refusal = watchAnew();
+    return refusal ? refusal : routeSignals();
 }
 
 ErrorCode BufferedFunction::prepareRing(Participant& participant, uint32_t scans)
@@ -130,9 +126,7 @@ SignalDrop BufferedFunction::childSource(const Child& child, uint32_t trigger) c
 
 SignalDrop BufferedFunction::clockSource() const
 {
-    const auto first =
-        std::ranges::find_if(m_children, [&](auto& child) { return child.items(m_spec.side); });
-    return ask<SignalDrop>(*first->module, m_spec.clock.source).value_or(SignalInternalClock);
+    return ask<SignalDrop>(*firstChild().module, m_spec.clock.source).value_or(SignalInternalClock);
 }
 
 // The time base has its route by now.
@@ -151,8 +145,7 @@ ErrorCode BufferedFunction::routeSignals() const
 
 void BufferedFunction::releaseChildren()
 {
-    m_monitor.stop();
-    m_monitor.forget();
+    changeWatch([this] { std::ranges::for_each(m_monitors, &EventMonitor::forget); });
     for (const Participant& participant : m_participants) {
         m_spec.calls.release(participant.child);
     }
@@ -166,7 +159,7 @@ void BufferedFunction::releaseChildren()
 
 ErrorCode BufferedFunction::catchUp()
 {
-    if (m_settings == m_group.shared) {
+    if (m_settings.changes == m_group.shared.changes) {
         return Success;
     }
     if (m_spec.isOutput()) {
@@ -176,14 +169,21 @@ ErrorCode BufferedFunction::catchUp()
     return result == Success && !prepared() ? ErrorFuncNotInited : result;
 }
 
+uint32_t BufferedFunction::filledScans()
+{
+    return m_ringScans - progress(m_spec.firstEvent).AiDataReady.DataCount / m_width;
+}
+
 // A child that is prepared with the length of its ring keeps what is in it, but forgets how far it was
 // filled.
 ErrorCode BufferedFunction::refillRings()
 {
-    const uint32_t filled = m_ringScans - progress(m_spec.firstEvent).AiDataReady.DataCount / m_width;
+    const uint32_t filled = filledScans();
     const ErrorCode result = prepareChildren(m_ringScans);
     if (result == Success) {
-        acknowledge(filled);
+        for (const Participant& participant : m_participants) {
+            acknowledge(participant, filled);
+        }
     }
     return result;
 }

@@ -11,12 +11,6 @@ namespace {
 
 constexpr uint32_t kLongestDelay = 0xFFFFFF;
 
-template <class Value>
-ErrorCode plainProperty(const PropertyAccess& access, Value& value)
-{
-    return access.reads() ? access.answer(value) : access.take(value);
-}
-
 } // namespace
 
 std::optional<ErrorCode> BufferedFunction::property(const PropertyAccess& access)
@@ -105,8 +99,7 @@ ErrorCode BufferedFunction::tellRate(double rate, uint32_t flags) const
 
 double BufferedFunction::rate() const
 {
-    const auto rates = answersOf<double>(m_children, m_spec.clock.rate);
-    return rates.empty() ? 0 : rates.front();
+    return ask<double>(*firstChild().module, m_spec.clock.rate).value_or(0);
 }
 
 double BufferedFunction::highestRate() const
@@ -135,7 +128,7 @@ std::optional<ErrorCode> BufferedFunction::scanProperty(const PropertyAccess& ac
 {
     const ScanIds& ids = m_spec.scan;
     if (access.id == ids.sectionSamples) {
-        return plainProperty(access, m_sectionSamples);
+        return access.reads() ? access.answer(m_sectionSamples) : access.take(m_sectionSamples);
     }
     if (access.id != ids.start && access.id != ids.count && access.id != ids.table) {
         return std::nullopt;
@@ -167,11 +160,12 @@ std::optional<ErrorCode> BufferedFunction::triggerProperty(const PropertyAccess&
     if (access.id == ids.sources) {
         return access.reads() ? answerList(access, m_chassis.triggerSources(trigger)) : ErrorPropReadOnly;
     }
+    Trigger& settings = m_group.shared.triggers[trigger];
     if (access.id == ids.level) {
-        return plainProperty(access, m_group.shared.triggers[trigger].level);
+        return levelProperty(access, settings.level, HUGE_VAL);
     }
     if (access.id == ids.hysteresis) {
-        return hysteresisProperty(access, trigger);
+        return levelProperty(access, settings.hysteresis, largestOf(m_children, *ids.highestHysteresis));
     }
     return std::nullopt;
 }
@@ -201,7 +195,7 @@ ErrorCode BufferedFunction::fieldProperty(const PropertyAccess& access, uint32_t
     if (!offered) {
         return ErrorPropValueNotSpted;
     }
-    setting = value;
+    m_group.shared.set(setting, value);
     return field == Delay && delayInForce(trigger) != value ? WarningPropValueOutOfRange : Success;
 }
 
@@ -216,18 +210,17 @@ uint32_t BufferedFunction::delayInForce(uint32_t trigger) const
     return m_spec.signedDelay && int32_t(delay) < 0 ? 0 : std::min(delay, longest);
 }
 
-ErrorCode BufferedFunction::hysteresisProperty(const PropertyAccess& access, uint32_t trigger)
+ErrorCode BufferedFunction::levelProperty(const PropertyAccess& access, double& setting, double highest)
 {
-    double& hysteresis = m_group.shared.triggers[trigger].hysteresis;
-    if (const ErrorCode result = plainProperty(access, hysteresis); result || access.reads()) {
-        return result;
+    if (access.reads()) {
+        return access.answer(setting);
     }
-    const double highest = largestOf(m_children, *m_spec.triggers[trigger].highestHysteresis);
-    if (hysteresis > highest) {
-        hysteresis = highest;
-        return WarningPropValueOutOfRange;
+    double value;
+    if (ErrorCode refusal = access.take(value)) {
+        return refusal;
     }
-    return Success;
+    m_group.shared.set(setting, std::min(value, highest));
+    return value > highest ? WarningPropValueOutOfRange : Success;
 }
 
 } // namespace KodaFused

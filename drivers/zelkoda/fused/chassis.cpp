@@ -111,11 +111,6 @@ const Children& Chassis::children(ModuleType type) const
     return type == DaqAi ? m_analogInputs : type == DaqAo ? m_analogOutputs : m_ports;
 }
 
-bool Chassis::isMaster(ModuleType type) const
-{
-    return moduleOf(master(), type) != nullptr;
-}
-
 const Chassis::Slot* Chassis::find(ProductId product) const
 {
     const auto slot = std::ranges::find(m_slots, product, &Slot::product);

@@ -36,13 +36,9 @@ public:
     // Routes clock and start, so that the children can run together.
     ErrorCode shareClock();
 
-    // Every operation of a fused device is done in this. Its lock stands above those of the children.
-    template <class Work>
-    auto operate(Work work)
-    {
-        const std::lock_guard hold(m_lock);
-        return guarded(work);
-    }
+    // Every operation of a fused device holds it. It stands above the locks of the children.
+    void lock() const { m_lock.lock(); }
+    void unlock() const { m_lock.unlock(); }
 
     AccessMode mode() const { return m_mode; }
     bool writable() const { return m_mode != ModeRead; }
@@ -51,7 +47,6 @@ public:
     // The child in the lowest slot. The others take its clock and its start.
     DaqDevModule& master() const { return *m_slots.front().device; }
     const Children& children(ModuleType type) const;
-    bool isMaster(ModuleType type) const;
 
     // The rates that all children take; none when no child tells its own.
     std::optional<MathInterval> commonRates() const;
@@ -77,7 +72,7 @@ private:
     SignalDrop lineFor(SignalDrop endpoint, SignalDrop source) const;
     SignalDrop triggerLineFor(SignalDrop source) const;
 
-    std::recursive_mutex m_lock;
+    mutable std::recursive_mutex m_lock;
     AccessMode m_mode = ModeRead;
     std::vector<Slot> m_slots;
     Children m_analogInputs;

@@ -64,7 +64,7 @@ const SignalRow* rowOf(SignalDrop signal)
 }
 
 // A module with fixed rates takes the nearest, which may be too high for the others.
-double settleRate(DaqModule& inputs, double rate, double highest)
+double fitFixedRate(DaqModule& inputs, double rate, double highest)
 {
     for (double before = HUGE_VAL;; rate /= 2) {
         tell(inputs, CFG_ConvertClockRatePerChannel, rate);
@@ -102,7 +102,7 @@ ErrorCode Chassis::fitRate(double& rate, double limit) const
     rate = fmin(fmax(rate, lowest), highest);
     for (const ProductId product : {ProductKODA214, ProductKODA268}) {
         if (const Slot* const slot = find(product)) {
-            rate = settleRate(*moduleOf(*slot->device, DaqAi), rate, highest);
+            rate = fitFixedRate(*moduleOf(*slot->device, DaqAi), rate, highest);
         }
     }
     return inRange ? Success : WarningPropValueOutOfRange;

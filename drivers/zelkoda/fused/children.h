@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "drivers/common/device/first_failure.h"
 #include "user/daq_module.h"
 
 namespace KodaFused {
@@ -133,12 +134,6 @@ void sortUnique(std::vector<Element>& list)
 {
     std::ranges::sort(list);
     list.erase(std::unique(list.begin(), list.end()), list.end());
-}
-
-// Of several results, the first that is not `Success` counts.
-inline void keepFirst(ErrorCode& first, ErrorCode next)
-{
-    first = first ? first : next;
 }
 
 } // namespace KodaFused

@@ -19,13 +19,17 @@ struct DeviceEvents::Plugs {
     OwnEvent events[EvtDeviceReconnected + 1];
 };
 
-// They live as long as the process, since monitors' threads use them.
-DeviceEvents::Plugs& DeviceEvents::plugsOf(int32_t deviceNumber)
+std::shared_ptr<DeviceEvents::Plugs> DeviceEvents::plugsOf(int32_t deviceNumber)
 {
     static std::mutex lock;
-    static auto& devices = *new std::map<int32_t, Plugs>;
+    static auto& devices = *new std::map<int32_t, std::weak_ptr<Plugs>>; // a process may open some as it ends
     const std::lock_guard hold(lock);
-    return devices[deviceNumber];
+    std::shared_ptr<Plugs> plugs = devices[deviceNumber].lock();
+    if (!plugs) {
+        plugs.reset(new Plugs);
+        devices[deviceNumber] = plugs;
+    }
+    return plugs;
 }
 
 DeviceEvents::DeviceEvents(int32_t deviceNumber, const Chassis& chassis, std::function<void()> onRemoval)
@@ -53,13 +57,16 @@ ErrorCode DeviceEvents::handle(EventId id, HANDLE& handle)
         if (!m_settingsChanged) {
             m_settingsChanged = makeEvent();
         }
-        m_settings.watch(id, m_children);
+        const ErrorCode refusal = m_settings.watch(id, m_children);
         m_settings.start();
+        if (refusal) {
+            return refusal;
+        }
         handle = m_settingsChanged.get();
     } else {
         followPlugs(true);
-        const std::lock_guard hold(m_plugs.lock);
-        handle = m_plugs.events[id].get();
+        const std::lock_guard hold(m_plugs->lock);
+        handle = m_plugs->events[id].get();
     }
     return handle ? Success : ErrorMemoryNotEnough;
 }
@@ -75,26 +82,26 @@ void DeviceEvents::stop()
 // The first follower's children stand for those of all.
 void DeviceEvents::followPlugs(bool follows)
 {
-    const std::lock_guard holdMonitor(m_plugs.changing);
-    m_plugs.monitor.stop();
-    m_plugs.monitor.forget();
-    const std::lock_guard hold(m_plugs.lock);
-    std::erase(m_plugs.followers, this);
+    const std::lock_guard holdMonitor(m_plugs->changing);
+    m_plugs->monitor.stop();
+    m_plugs->monitor.forget();
+    const std::lock_guard hold(m_plugs->lock);
+    std::erase(m_plugs->followers, this);
     if (follows) {
-        m_plugs.followers.push_back(this);
+        m_plugs->followers.push_back(this);
     }
-    if (m_plugs.followers.empty()) {
-        m_plugs.missing.clear();
-        std::ranges::for_each(m_plugs.events, [](OwnEvent& event) { event.reset(); });
+    if (m_plugs->followers.empty()) {
+        m_plugs->missing.clear();
+        std::ranges::for_each(m_plugs->events, [](OwnEvent& event) { event.reset(); });
         return;
     }
     for (const EventId id : {EvtDeviceRemoved, EvtDeviceReconnected}) {
-        if (OwnEvent& event = m_plugs.events[id]; !event) {
+        if (OwnEvent& event = m_plugs->events[id]; !event) {
             event.reset(DeviceCreatePnpEvent(uint32_t(id), ProductKODAFused, m_deviceNumber));
         }
-        m_plugs.monitor.watch(id, m_plugs.followers.front()->m_children);
+        m_plugs->monitor.watch(id, m_plugs->followers.front()->m_children);
     }
-    m_plugs.monitor.start();
+    m_plugs->monitor.start();
 }
 
 void DeviceEvents::Plugs::notify(EventId id, uint32_t child)

@@ -21,14 +21,14 @@ public:
 
 private:
     struct Plugs;
-    static Plugs& plugsOf(int32_t deviceNumber);
+    static std::shared_ptr<Plugs> plugsOf(int32_t deviceNumber);
 
     void followPlugs(bool follows);
 
     const int32_t m_deviceNumber;
     const std::function<void()> m_onRemoval;
     std::vector<DaqModule*> m_children;
-    Plugs& m_plugs;
+    const std::shared_ptr<Plugs> m_plugs;
 
     std::mutex m_settingsLock; // of the next
     OwnEvent m_settingsChanged;

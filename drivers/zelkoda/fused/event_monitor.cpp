@@ -20,22 +20,16 @@ EventMonitor::EventMonitor(Notify notify)
 {
 }
 
-void EventMonitor::watch(EventId id, std::span<DaqModule* const> children)
+ErrorCode EventMonitor::watch(EventId id, std::span<DaqModule* const> children)
 {
-    size_t inWait = 1 + children.size();
-    for (const auto& [other, handles] : m_watched) {
-        inWait += other != id ? handles.size() : 0;
-    }
-    if (inWait > MAXIMUM_WAIT_OBJECTS) {
-        return;
-    }
     std::vector<HANDLE> handles;
     for (DaqModule* const child : children) {
-        if (child->EventGetHandle(id, handles.emplace_back()) != Success) {
-            return;
+        if (ErrorCode refusal = child->EventGetHandle(id, handles.emplace_back())) {
+            return refusal;
         }
     }
     m_watched[id] = std::move(handles);
+    return Success;
 }
 
 void EventMonitor::skipPast(EventId id) const

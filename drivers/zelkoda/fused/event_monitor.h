@@ -19,7 +19,8 @@ using OwnEvent = std::unique_ptr<void, EventCloser>;
 
 OwnEvent makeEvent(); // null when that fails
 
-// It has no lock. The owner changes what is watched, and what `notify` uses, only while it is stopped.
+// It has no lock. The owner changes what is watched, and what `notify` uses, only while it is stopped. One
+// wait has room for three events of all modules of a full chassis.
 class EventMonitor {
 public:
     using Notify = std::function<void(EventId id, uint32_t child)>;
@@ -27,9 +28,8 @@ public:
     explicit EventMonitor(Notify notify);
     ~EventMonitor() { stop(); }
 
-    // In place of what was watched for this event. Nothing changes when a child refuses its handle, or when
-    // one wait cannot take them all.
-    void watch(EventId id, std::span<DaqModule* const> children);
+    // In place of what was watched for this event. Nothing changes when a child refuses its handle.
+    ErrorCode watch(EventId id, std::span<DaqModule* const> children);
     // Drops what the children have signalled so far.
     void skipPast(EventId id) const;
     void forget() { m_watched.clear(); }

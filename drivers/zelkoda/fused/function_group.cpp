@@ -2,6 +2,8 @@
 
 #include <math.h>
 
+#include <ranges>
+
 namespace KodaFused {
 
 FunctionGroup::FunctionGroup(const Chassis& chassis)
@@ -13,18 +15,13 @@ FunctionGroup::FunctionGroup(const Chassis& chassis)
     , m_all{&analogInput, &analogOutput, &digitalInput, &digitalOutput}
 {
     std::erase_if(m_all, [](const BufferedFunction* function) { return !function->hasItems(); });
-    const auto isMaster = [&](const BufferedFunction* function) {
-        return chassis.isMaster(function->type());
-    };
-    m_byStart = m_all;
-    m_byStop = m_all;
-    std::ranges::stable_partition(m_byStart, std::not_fn(isMaster));
-    std::ranges::stable_partition(m_byStop, isMaster);
+    std::ranges::stable_sort(m_all, {},
+                             [](const BufferedFunction* each) { return each->firstChild().slotIndex; });
 }
 
 double FunctionGroup::rate() const
 {
-    return m_byStop.empty() ? 0 : m_byStop.front()->rate();
+    return m_all.empty() ? 0 : m_all.front()->rate();
 }
 
 ErrorCode FunctionGroup::setRate(double asked)
@@ -39,12 +36,22 @@ ErrorCode FunctionGroup::settleRate()
     for (const BufferedFunction* function : m_all) {
         highest = fmin(highest, function->highestRate());
     }
-    shared.rate = m_askedRate;
-    const ErrorCode result = m_chassis.fitRate(shared.rate, highest);
+    double rate = m_askedRate;
+    const ErrorCode result = m_chassis.fitRate(rate, highest);
+    shared.set(shared.rate, rate);
     for (const BufferedFunction* function : m_all) {
-        function->tellRate(shared.rate);
+        function->tellRate(rate);
     }
     return result;
+}
+
+// The modules wait for the start of the one in the lowest slot. It is in the first of these functions, which
+// themselves stop their modules in the order of their slots, and start them in the opposite one.
+std::vector<BufferedFunction*> FunctionGroup::inStopOrder() const
+{
+    std::vector<BufferedFunction*> functions = m_all;
+    std::ranges::sort(functions, {}, &BufferedFunction::lowestSlot);
+    return functions;
 }
 
 // A function that was started is left alone when another asks later, whether it runs or has ended.
@@ -60,8 +67,11 @@ ErrorCode FunctionGroup::start()
             return result;
         }
     }
-    for (BufferedFunction* function : m_byStart) {
-        if (ErrorCode result = function->waits() ? function->startChildren() : Success) {
+    std::vector<BufferedFunction*> waiting = inStopOrder();
+    std::erase_if(waiting, std::not_fn(&BufferedFunction::waits));
+    for (BufferedFunction* function : waiting | std::views::reverse) {
+        if (ErrorCode result = function->startChildren()) {
+            std::ranges::for_each(waiting, &BufferedFunction::waitAgain);
             return result;
         }
     }
@@ -75,7 +85,7 @@ ErrorCode FunctionGroup::stop(uint32_t action)
         return Success;
     }
     ErrorCode first = Success;
-    for (BufferedFunction* function : m_byStop) {
+    for (BufferedFunction* function : inStopOrder()) {
         keepFirst(first, function->stopChildren(action));
     }
     m_stopFailed = ZelFailed(first);

@@ -33,10 +33,10 @@ public:
     void release();
 
 private:
+    std::vector<BufferedFunction*> inStopOrder() const;
+
     const Chassis& m_chassis;
-    std::vector<BufferedFunction*> m_all;     // that have children
-    std::vector<BufferedFunction*> m_byStart; // the master's last
-    std::vector<BufferedFunction*> m_byStop;  // the master's first
+    std::vector<BufferedFunction*> m_all; // that have children, by the first of these
     double m_askedRate = 1000;
     bool m_stopFailed = false;
 };

@@ -15,17 +15,20 @@ struct Trigger {
     uint32_t fields[TriggerFields] = {SignalNone, RisingEdge, 0, TriggerStarts};
     double level = 0; // it and the hysteresis are for analog inputs alone
     double hysteresis = 0;
-
-    bool operator==(const Trigger&) const = default;
 };
 
 // What counts for all functions, since they run on one clock.
 struct SharedSettings {
     double rate = 0; // that the modules are told
     Trigger triggers[kTriggers];
-    uint32_t timeBasesChosen = 0; // by programs; a preparation puts back the one that all modules have
+    uint32_t changes = 0; // of these, and of the time base
 
-    bool operator==(const SharedSettings&) const = default;
+    template <class Value>
+    void set(Value& setting, Value value)
+    {
+        changes += setting != value;
+        setting = value;
+    }
 };
 
 struct TriggerIds {
@@ -61,7 +64,8 @@ struct ChildCalls {
     ErrorCode (*release)(const Child& child);
     ErrorCode (*read)(const Child& child, uint32_t& count, void* raw, double* scaled,
                       double* startTime) = nullptr;
-    uint64_t (*passed)(const Child& child) = nullptr; // samples of this run, before those of the last read
+    // Samples of an input's run, before those that it gave last, or gives next.
+    uint64_t (*passed)(const Child& child) = [](const Child&) { return uint64_t(0); };
 };
 
 struct FunctionSpec {

@@ -54,20 +54,20 @@ FusedDevice::FusedDevice(int32_t number, std::unique_ptr<Chassis> chassis)
 
 ErrorCode FusedDevice::shareClock()
 {
-    return m_chassis->operate([&] {
-        const ErrorCode result = m_chassis->shareClock();
-        Refresh(); // a reader's children tell their rates by the shared time base
-        if (m_chassis->writable()) {
-            m_functions.settleRate(); // the children come with those of their last runs
-        }
-        return result;
-    });
+    const std::lock_guard hold(*m_chassis);
+    const ErrorCode result = m_chassis->shareClock();
+    Refresh(); // a reader's children tell their rates by the shared time base
+    if (m_chassis->writable()) {
+        m_functions.settleRate(); // the children come with those of their last runs
+    }
+    return result;
 }
 
 void FusedDevice::Close()
 {
     m_events.stop();
-    m_chassis->operate([&] {
+    guarded([this] {
+        const std::lock_guard hold(*m_chassis);
         m_functions.release();
         m_chassis->restoreRoutes();
     });
@@ -76,7 +76,8 @@ void FusedDevice::Close()
 
 void FusedDevice::stopFunctions()
 {
-    m_chassis->operate([&] { m_functions.stop(StopAtOnce); });
+    const std::lock_guard hold(*m_chassis);
+    guarded([this] { m_functions.stop(StopAtOnce); });
 }
 
 ErrorCode FusedDevice::GetModule(ModuleType type, uint32_t index, DaqModule*& module)
@@ -95,41 +96,38 @@ ErrorCode FusedDevice::GetModule(ModuleType type, uint32_t index, DaqModule*& mo
 
 ErrorCode FusedDevice::Refresh()
 {
-    return m_chassis->operate([&] {
-        for (const Chassis::Slot& slot : m_chassis->slots()) {
-            slot.device->Refresh(); // it does something only in `ModeRead`
-        }
-        return Success;
-    });
+    const std::lock_guard hold(*m_chassis);
+    for (const Chassis::Slot& slot : m_chassis->slots()) {
+        slot.device->Refresh(); // it does something only in `ModeRead`
+    }
+    return Success;
 }
 
 // The children give up their rings, so the functions must not go on using them.
 ErrorCode FusedDevice::Reset(uint32_t state)
 {
-    return m_chassis->operate([&] {
-        m_functions.release();
-        ErrorCode first = Success;
-        for (const Chassis::Slot& slot : m_chassis->slots()) {
-            keepFirst(first, slot.device->Reset(state));
-        }
-        m_functions.settleRate();
-        return first;
-    });
+    const std::lock_guard hold(*m_chassis);
+    m_functions.release();
+    ErrorCode first = Success;
+    for (const Chassis::Slot& slot : m_chassis->slots()) {
+        keepFirst(first, slot.device->Reset(state));
+    }
+    m_functions.settleRate();
+    return first;
 }
 
 ErrorCode FusedDevice::OnDeviceStateChanged(int32_t state)
 {
-    return m_chassis->operate([&] {
-        for (const Chassis::Slot& slot : m_chassis->slots()) {
-            slot.device->OnDeviceStateChanged(state);
-        }
-        return Success;
-    });
+    const std::lock_guard hold(*m_chassis);
+    for (const Chassis::Slot& slot : m_chassis->slots()) {
+        slot.device->OnDeviceStateChanged(state);
+    }
+    return Success;
 }
 
 ErrorCode FusedDevice::EventGetHandle(EventId id, HANDLE& handle)
 {
-    return guarded([&] { return m_events.handle(id, handle); });
+    return m_events.handle(id, handle);
 }
 
 ErrorCode FusedDevice::EventGetStatus(EventId id, EventStatus&)
@@ -139,7 +137,8 @@ ErrorCode FusedDevice::EventGetStatus(EventId id, EventStatus&)
 
 ErrorCode FusedDevice::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
 {
-    return m_chassis->operate([&] { return property({id, size, buffer, flags}); });
+    const std::lock_guard hold(*m_chassis);
+    return property({id, size, buffer, flags});
 }
 
 ErrorCode FusedDevice::property(const PropertyAccess& access)
@@ -195,7 +194,8 @@ ErrorCode FusedDevice::setSource(uint32_t endpoint, const PropertyAccess& access
     if (endpoint >= endpoints.size()) {
         return ErrorPropNotSpted;
     }
-    m_functions.shared.timeBasesChosen += endpoints[endpoint] == SignalTimeBase;
+    m_functions.shared.changes +=
+        endpoints[endpoint] == SignalTimeBase; // a preparation puts the common one back
     return m_chassis->route(endpoints[endpoint], source);
 }
 
@@ -209,7 +209,7 @@ ErrorCode openFusedDevice(int32_t deviceNumber, AccessMode mode, DaqDevModule*& 
         return result;
     }
     auto* const opened = new FusedDevice(deviceNumber, std::move(chassis));
-    if (ErrorCode result = opened->shareClock()) {
+    if (ErrorCode result = guarded([&] { return opened->shareClock(); })) {
         opened->Close();
         return result;
     }

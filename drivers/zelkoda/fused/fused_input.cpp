@@ -156,46 +156,7 @@ public:
 
     ErrorCode ReadSamples(uint32_t start, uint32_t count, void* raw, double* scaled) override
     {
-        return m_chassis.operate([&] { return read(start, count, raw, scaled); });
-    }
-
-    ErrorCode RunSensorCalibration(int32_t channel, const CalibrationData* data) override
-    {
-        return onChannel(uint32_t(channel), [&](DaqAiModule& child, uint32_t own) {
-            return child.RunSensorCalibration(int32_t(own), data);
-        });
-    }
-
-    ErrorCode BfdAiPrepare(uint32_t& count, void*& buffer) override
-    {
-        return m_chassis.operate([&] { return m_function.prepare(count, buffer); });
-    }
-
-    ErrorCode BfdAiStart() override
-    {
-        return m_chassis.operate([&] { return m_function.start(); });
-    }
-
-    ErrorCode BfdAiStop() override
-    {
-        return m_chassis.operate([&] { return m_function.stop(); });
-    }
-
-    ErrorCode BfdAiRelease() override
-    {
-        return m_chassis.operate([&] { return m_function.release(); });
-    }
-
-    ErrorCode BfdAiGetData(uint32_t& count, void* raw, double* scaled, double* startTime, uint32_t* markCount,
-                           DataMark*) override
-    {
-        return m_chassis.operate(
-            [&] { return m_function.getData(count, raw, scaled, startTime, markCount); });
-    }
-
-private:
-    ErrorCode read(uint32_t start, uint32_t count, void* raw, double* scaled) const
-    {
+        const std::lock_guard hold(m_chassis);
         if (!raw && !scaled) {
             return ErrorBufferIsNull;
         }
@@ -217,6 +178,27 @@ private:
         return result ? result : warning;
     }
 
+    ErrorCode RunSensorCalibration(int32_t channel, const CalibrationData* data) override
+    {
+        return onChannel(uint32_t(channel), [&](DaqAiModule& child, uint32_t own) {
+            return child.RunSensorCalibration(int32_t(own), data);
+        });
+    }
+
+    ErrorCode BfdAiPrepare(uint32_t& count, void*& buffer) override
+    {
+        return m_function.prepare(count, buffer);
+    }
+    ErrorCode BfdAiStart() override { return m_function.start(); }
+    ErrorCode BfdAiStop() override { return m_function.stop(); }
+    ErrorCode BfdAiRelease() override { return m_function.release(); }
+    ErrorCode BfdAiGetData(uint32_t& count, void* raw, double* scaled, double* startTime, uint32_t* markCount,
+                           DataMark*) override
+    {
+        return m_function.getData(count, raw, scaled, startTime, markCount);
+    }
+
+private:
     BufferedFunction& m_function;
 };
 

@@ -152,12 +152,11 @@ public:
 
     ErrorCode DiReadPort(uint32_t start, uint32_t count, uint8_t* data) override
     {
-        return m_chassis.operate([&] { return read(Side::Inputs, start, count, data); });
+        return read(Side::Inputs, start, count, data);
     }
-
     ErrorCode DoReadPort(uint32_t start, uint32_t count, uint8_t* data) override
     {
-        return m_chassis.operate([&] { return read(Side::Outputs, start, count, data); });
+        return read(Side::Outputs, start, count, data);
     }
 
     // Ports without outputs are skipped.
@@ -177,60 +176,26 @@ public:
         });
     }
 
-    ErrorCode BfdDiPrepare(uint32_t& count, void*& buffer) override
-    {
-        return m_chassis.operate([&] { return m_input.prepare(count, buffer); });
-    }
-
-    ErrorCode BfdDiStart() override
-    {
-        return m_chassis.operate([&] { return m_input.start(); });
-    }
-
-    ErrorCode BfdDiStop() override
-    {
-        return m_chassis.operate([&] { return m_input.stop(); });
-    }
-
-    ErrorCode BfdDiRelease() override
-    {
-        return m_chassis.operate([&] { return m_input.release(); });
-    }
-
+    ErrorCode BfdDiPrepare(uint32_t& count, void*& buffer) override { return m_input.prepare(count, buffer); }
+    ErrorCode BfdDiStart() override { return m_input.start(); }
+    ErrorCode BfdDiStop() override { return m_input.stop(); }
+    ErrorCode BfdDiRelease() override { return m_input.release(); }
     ErrorCode BfdDiGetData(uint32_t& count, void* data, double* startTime, uint32_t* markCount,
                            DataMark*) override
     {
-        return m_chassis.operate([&] { return m_input.getData(count, data, nullptr, startTime, markCount); });
+        return m_input.getData(count, data, nullptr, startTime, markCount);
     }
-
     ErrorCode BfdDoPrepare(uint32_t& count, void*& buffer) override
     {
-        return m_chassis.operate([&] { return m_output.prepare(count, buffer); });
+        return m_output.prepare(count, buffer);
     }
-
-    ErrorCode BfdDoRunOnce(bool asynchronous) override
-    {
-        return m_chassis.operate([&] { return m_output.runOnce(asynchronous); });
-    }
-
-    ErrorCode BfdDoRun() override
-    {
-        return m_chassis.operate([&] { return m_output.start(); });
-    }
-
-    ErrorCode BfdDoStop(uint32_t action) override
-    {
-        return m_chassis.operate([&] { return m_output.stop(action); });
-    }
-
-    ErrorCode BfdDoRelease() override
-    {
-        return m_chassis.operate([&] { return m_output.release(); });
-    }
-
+    ErrorCode BfdDoRunOnce(bool asynchronous) override { return m_output.runOnce(asynchronous); }
+    ErrorCode BfdDoRun() override { return m_output.start(); }
+    ErrorCode BfdDoStop(uint32_t action) override { return m_output.stop(action); }
+    ErrorCode BfdDoRelease() override { return m_output.release(); }
     ErrorCode BfdDoSetData(uint32_t& count, void* data) override
     {
-        return m_chassis.operate([&] { return m_output.setData(count, data, nullptr); });
+        return m_output.setData(count, data, nullptr);
     }
 
 private:
@@ -243,6 +208,7 @@ private:
     // Ports that lack the side show the other one, as well as they can.
     ErrorCode read(Side side, uint32_t start, uint32_t count, uint8_t* data) const
     {
+        const std::lock_guard hold(m_chassis);
         if (!data) {
             return ErrorBufferIsNull;
         }
@@ -270,8 +236,8 @@ private:
         if (!m_chassis.writable()) {
             return ErrorPrivilegeNotHeld;
         }
-        return m_chassis.operate(
-            [&] { return m_output.running() ? ErrorFuncBusy : m_children.walk(start, count, writePiece); });
+        const std::lock_guard hold(m_chassis);
+        return m_output.running() ? ErrorFuncBusy : m_children.walk(start, count, writePiece);
     }
 
     BufferedFunction& m_input;

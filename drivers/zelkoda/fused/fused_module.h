@@ -24,22 +24,21 @@ public:
 
     ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override
     {
-        return m_chassis.operate([&] { return property({id, size, buffer, flags}); });
+        const std::lock_guard hold(m_chassis);
+        return property({id, size, buffer, flags});
     }
 
     ErrorCode EventGetHandle(EventId id, HANDLE& handle) override
     {
-        return m_chassis.operate([&] { return functionOf(id).eventHandle(id, handle); });
+        return functionOf(id).eventHandle(id, handle);
     }
-
     ErrorCode EventGetStatus(EventId id, EventStatus& status) override
     {
-        return m_chassis.operate([&] { return functionOf(id).eventStatus(id, status); });
+        return functionOf(id).eventStatus(id, status);
     }
-
     ErrorCode EventClearFlag(EventId id, EventStatus& status) override
     {
-        return m_chassis.operate([&] { return functionOf(id).clearEvent(id, status); });
+        return functionOf(id).clearEvent(id, status);
     }
 
 protected:
@@ -93,13 +92,12 @@ protected:
     template <class Work>
     ErrorCode onChannel(uint32_t channel, Work work)
     {
-        return this->m_chassis.operate([&] {
-            uint32_t count = 1;
-            const ErrorCode warning = this->m_children.fitRead(channel, count);
-            const Child& child = *this->m_children.holderOf(channel);
-            const ErrorCode result = work(child.as<Interface>(), channel - child.first);
-            return result ? result : warning;
-        });
+        const std::lock_guard hold(this->m_chassis);
+        uint32_t count = 1;
+        const ErrorCode warning = this->m_children.fitRead(channel, count);
+        const Child& child = *this->m_children.holderOf(channel);
+        const ErrorCode result = work(child.as<Interface>(), channel - child.first);
+        return result ? result : warning;
     }
 };
 

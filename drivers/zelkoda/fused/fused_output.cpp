@@ -40,45 +40,10 @@ public:
     {
     }
 
+    // When a child fails, those before it keep their new values.
     ErrorCode WriteSamples(uint32_t start, uint32_t count, void* raw, double* scaled) override
     {
-        return m_chassis.operate([&] { return write(start, count, raw, scaled); });
-    }
-
-    ErrorCode BfdAoPrepare(uint32_t count, void*& buffer) override
-    {
-        return m_chassis.operate([&] { return m_function.prepare(count, buffer); });
-    }
-
-    ErrorCode BfdAoRunOnce(bool asynchronous) override
-    {
-        return m_chassis.operate([&] { return m_function.runOnce(asynchronous); });
-    }
-
-    ErrorCode BfdAoRun() override
-    {
-        return m_chassis.operate([&] { return m_function.start(); });
-    }
-
-    ErrorCode BfdAoStop(uint32_t action) override
-    {
-        return m_chassis.operate([&] { return m_function.stop(action); });
-    }
-
-    ErrorCode BfdAoRelease() override
-    {
-        return m_chassis.operate([&] { return m_function.release(); });
-    }
-
-    ErrorCode BfdAoSetData(uint32_t& count, void* raw, double* scaled) override
-    {
-        return m_chassis.operate([&] { return m_function.setData(count, raw, scaled); });
-    }
-
-private:
-    // When a child fails, those before it keep their new values.
-    ErrorCode write(uint32_t start, uint32_t count, void* raw, double* scaled) const
-    {
+        const std::lock_guard hold(m_chassis);
         if (!m_chassis.writable()) {
             return ErrorPrivilegeNotHeld;
         }
@@ -103,6 +68,20 @@ private:
         });
     }
 
+    ErrorCode BfdAoPrepare(uint32_t count, void*& buffer) override
+    {
+        return m_function.prepare(count, buffer);
+    }
+    ErrorCode BfdAoRunOnce(bool asynchronous) override { return m_function.runOnce(asynchronous); }
+    ErrorCode BfdAoRun() override { return m_function.start(); }
+    ErrorCode BfdAoStop(uint32_t action) override { return m_function.stop(action); }
+    ErrorCode BfdAoRelease() override { return m_function.release(); }
+    ErrorCode BfdAoSetData(uint32_t& count, void* raw, double* scaled) override
+    {
+        return m_function.setData(count, raw, scaled);
+    }
+
+private:
     BufferedFunction& m_function;
 };
 

@@ -23,8 +23,7 @@ ErrorCode accessMerged(std::span<const MergeRow> table, ModuleType type, const C
 
 ErrorCode accessStored(ModuleType type, const PropertyAccess& access)
 {
-    return access.reads() ? PropReadValueDB(ProductKODAFused, type, access.id, &access.size, access.buffer)
-                          : ErrorPropNotSpted;
+    return access.answerStored(ProductKODAFused, type);
 }
 
 ErrorCode answerNothing(const PropertyAccess& access)
