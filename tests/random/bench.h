@@ -4,6 +4,7 @@
 
 #include "sim/kernel.h"
 #include "tests/random/event_gate.h"
+#include "tests/random/not_yet_mended.h"
 #include "tests/random/random_run.h"
 #include "tests/support/machine_fault.h"
 
@@ -22,12 +23,14 @@ public:
     }
     ~Bench() { std::ranges::for_each(m_controls, TDaqCtrlBase_Dispose); }
 
+    // Null when the device has nothing for this kind of control.
     DaqCtrlBaseImpl* open(ControlKindBit kind)
     {
         DaqCtrlBaseImpl* const control = m_controls.emplace_back(TDaqCtrlBase_Create(kind));
         const DeviceInformation device = {m_device, ModeWrite, 0, L""};
-        EXPECT_EQ(TDaqCtrlBase_setSelectedDevice(control, &device), Success);
-        return control;
+        const ErrorCode result = TDaqCtrlBase_setSelectedDevice(control, &device);
+        EXPECT_TRUE(result == Success || result == ErrorFuncNotSpted) << result;
+        return result == Success ? control : nullptr;
     }
 
     // The device goes on by its clock, but no handler is called yet.
@@ -47,32 +50,36 @@ public:
         return call();
     }
 
-    // Now and then one of the requests behind a call is refused. The call may fail then, but must do its work
-    // when it is repeated.
-    ErrorCode call(const std::function<ErrorCode()>& work)
+    // Now and then a device refuses one of the requests behind a call. The call may fail then, but must do
+    // its work when the program repeats it.
+    ErrorCode insist(const std::function<ErrorCode()>& call, int32_t percentRefused = 10)
     {
         constexpr int32_t kMostRequests = 10;
-        if (!run.chance(10)) {
-            return work();
-        }
         ErrorCode result = Success;
-        const auto before = uint32_t(run.number(0, kMostRequests));
-        if (!MachineFault::refuseOne(before, [&] { result = work(); }) || !ZelFailed(result)) {
-            return result;
+        if (run.chance(percentRefused)) {
+            const auto before = uint32_t(run.number(0, kMostRequests));
+            const bool wasRefused = MachineFault::refuseOne(before, [&] { result = call(); });
+            run.note(wasRefused ? "(refused)" : "");
+            if (!wasRefused || !ZelFailed(result)) {
+                return result;
+            }
         }
-        run.note("(refused, repeated)");
-        return work();
+        return call();
     }
 
     bool canBeUnplugged() const { return card.family.registerPages == 0; } // as USB modules
     // Without a handler for removal or return, the controls lose the device.
     void replug() { replug(card); }
-    void replug(sim::Card& card)
+    void replug(sim::Card& module)
     {
-        card.unplug();
+        module.unplug();
         callHandlers();
-        card.replug();
-        callHandlers();
+        const auto comeBack = [&] {
+            module.replug();
+            callHandlers();
+            return Success;
+        };
+        insist(comeBack, kNotYetMended.aRefusedRequestHasLastingEffects ? 0 : 50);
     }
 
     const std::vector<std::unique_ptr<sim::Card>>& cards() const { return m_kernel.cards(); }

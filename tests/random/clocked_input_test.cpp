@@ -1,7 +1,6 @@
 // Clocked input: each sample comes once and in order, and what is lost is told.
-#include "tests/random/bench.h"
 #include "tests/random/clocked_inputs.h"
-#include "tests/random/not_yet_mended.h"
+#include "tests/random/clocked_run.h"
 #include "tests/random/scan_signal.h"
 #include "tests/support/products.h"
 
@@ -17,98 +16,60 @@ struct Run {
     int32_t endsTold = 0;
 };
 
-class ClockedInput {
+class ClockedInput : public ClockedRun<ClockedInputCalls> {
 public:
     ClockedInput(ProductId product, RandomRun& run, const ClockedInputCalls& calls)
-        : m_bench(product, run)
-        , m_random(run)
-        , m_calls(calls)
-        , m_control(m_bench.open(calls.kind))
-        , m_other(m_bench.open(calls.kind))
+        : ClockedRun(product, run, calls)
     {
         m_bench.pass(uint64_t(ScanSignal::kLongestRun * 1e6));
-        listen<&ClockedInput::hearData>(calls.dataReady);
-        listen<&ClockedInput::hearOverrun>(EventId(calls.dataReady + 1));
-        listen<&ClockedInput::hearEnd>(EventId(calls.dataReady + 3));
-        TDaqCtrlBase_addEventHandler(
-            m_control, EvtDeviceReconnected, [](void*, void*, void*) {}, nullptr);
+        listen<&ClockedInput::hearData, ClockedInput, BfdAiEventArgs>(calls.dataReady);
+        listen<&ClockedInput::hearOverrun, ClockedInput, BfdAiEventArgs>(EventId(calls.dataReady + 1));
+        listen<&ClockedInput::hearEnd, ClockedInput, BfdAiEventArgs>(EventId(calls.dataReady + 3));
     }
 
-    virtual std::vector<Step> steps()
+    std::vector<Step> steps() override
     {
-        changeShape(); // with the sections that a control has at first, a loss could be 251 scans more
-        return {
-            {"shape", 2, [this] { changeShape(); }},
-            {"prepare", 1, [this] { prepare(); }},
+        std::vector<Step> steps = ClockedRun::steps();
+        const Step own[] = {
             {"start", 4, [this] { start(); }},
             {"run once", m_calls.runOnce ? 1 : 0, [this] { runOnce(); }},
+            {"stop", 2, [this] { stop(); }},
             {"pass", 8, [this] { pass(drawPause()); }},
             {"handlers", 4, [this] { callHandlers(); }},
             {"read", 8, [this] { read(); }},
-            {"stop", 2, [this] { stop(); }},
-            {"release", 1, [this] { release(); }},
-            {"another control", 1, [this] { prepareOther(); }},
-            {"re-plug", m_bench.canBeUnplugged() ? 1 : 0, [this] { replug(); }},
         };
+        steps.insert(steps.end(), std::begin(own), std::end(own));
+        return steps;
     }
 
 protected:
     virtual int32_t channels() const = 0;
     virtual int32_t levelOf(double sample, int32_t channel) const = 0;
 
-    ControlState state() const { return TDaqCtrlBase_getState(m_control); }
-    bool isBusy() const
-    {
-        return state() == Running || (hasRun() && kNotYetMended.unreadDataOfAFiniteRunAreToldForEver);
-    }
+    void bufferGained() override { forgetRun(); }
+    void bufferLost() override { forgetRun(); }
     void forgetRun() { m_run = {}; }
 
-    Bench m_bench;
-    RandomRun& m_random;
     ScanSignal m_signal;
 
 private:
-    // ---- Settings and states
+    // ---- Runs
 
-    InputShape drawShape()
+    // With longer sections, it would not be certain how much an input has lost.
+    InputShape drawShape() override
     {
         const int32_t count = m_random.number(1, std::min(channels(), 4));
         const int32_t section = m_random.number(3, 25) * 4;
-        const bool isCut = m_calls.runOnce && !kNotYetMended.aRunIsOfWholeSections;
-        const bool isEndless = m_random.chance(60);
-        return {.start = m_random.number(0, channels() - count),
-                .channels = count,
-                .section = isCut && !isEndless && m_random.chance(50) ? 0 : section,
-                .length = isEndless ? 0
-                          : isCut   ? m_random.number(1, 2000)
-                                    : section * m_random.number(1, 5),
-                .rate = double(m_random.number(100, 2000))};
-    }
-
-    void changeShape()
-    {
-        const bool isRunning = state() == Running;
-        const InputShape before = m_calls.shapeOf(m_control);
-        m_calls.shape(m_control, drawShape());
-        const InputShape shape = m_calls.shapeOf(m_control);
-        m_random.note(std::to_string(shape.channels) + " from " + std::to_string(shape.start) + ", " +
-                      std::to_string(shape.length) + " by " + std::to_string(shape.section) + " at " +
-                      std::to_string(shape.rate));
-        if (isRunning) {
-            EXPECT_EQ(shape, before);
-        } else {
-            forgetRun();
+        InputShape shape = {.start = m_random.number(0, channels() - count),
+                            .channels = count,
+                            .section = section,
+                            .length = m_random.chance(60) ? 0 : section * m_random.number(1, 5),
+                            .rate = double(m_random.number(100, 2000))};
+        if (m_calls.runOnce && shape.length != 0) { // its buffer can have any length
+            shape.length = m_random.number(1, 2000);
+            shape.section *= m_random.number(0, 1);
         }
-    }
-
-    void prepare()
-    {
-        const bool isRunning = state() == Running;
-        if (state() == Idle) {
-            forgetRun();
-        }
-        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_control); }),
-                  isRunning ? ErrorFuncBusy : Success);
+        return shape;
     }
 
     void begin(const std::function<ErrorCode()>& run)
@@ -122,7 +83,7 @@ private:
         }
         m_signal.restart();
         m_run = {.shape = m_calls.shapeOf(m_control)};
-        EXPECT_EQ(m_bench.call(run), Success);
+        EXPECT_EQ(m_bench.insist(run), Success);
         m_run.shape = m_calls.shapeOf(m_control);
         m_run.capacity = m_calls.capacity(m_control);
         m_random.note("ring " + std::to_string(m_run.capacity));
@@ -135,12 +96,13 @@ private:
 
     void runOnce()
     {
-        if (state() == Running || kNotYetMended.unreadDataOfAFiniteRunAreToldForEver) {
+        if (state() == Running) {
             return;
         }
-        m_onlyNotes = true;
-        begin([this] { return m_bench.await(10'000, [this] { return m_calls.runOnce(m_control); }); });
-        m_onlyNotes = false;
+        constexpr uint64_t kStep = 10'000; // microseconds
+        m_isWaiting = true;
+        begin([this] { return m_bench.await(kStep, [this] { return m_calls.runOnce(m_control); }); });
+        m_isWaiting = false;
         m_run.shape.length = TScanChannel_getSamples(TBufferedAiCtrl_getScanChannel(m_control));
         EXPECT_EQ(state(), Stopped);
         checkEnd();
@@ -148,40 +110,10 @@ private:
 
     void stop()
     {
-        if (m_run.shape.length == 0 || m_signal.taken() < m_run.shape.length) {
-            m_run.shape.length = 0; // it isn't reached
+        if (m_signal.taken() < m_run.shape.length) {
+            m_run.shape.length = 0; // it will not be reached
         }
-        EXPECT_EQ(m_bench.call([this] { return m_calls.stop(m_control); }), Success);
-    }
-
-    void release()
-    {
-        m_calls.release(m_control);
-        EXPECT_EQ(state(), Idle);
-        forgetRun();
-    }
-
-    // The module has one buffer.
-    void prepareOther()
-    {
-        if (state() == Running) {
-            EXPECT_EQ(m_calls.prepare(m_other), ErrorFuncBusy);
-            return;
-        }
-        m_calls.shape(m_other, drawShape());
-        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_other); }), Success);
-        EXPECT_EQ(state(), Idle);
-        forgetRun();
-        if (m_random.chance(50)) {
-            m_calls.release(m_other);
-        }
-    }
-
-    void replug()
-    {
-        forgetRun();
-        m_bench.replug();
-        EXPECT_EQ(state(), Idle);
+        EXPECT_EQ(m_bench.insist([this] { return m_calls.stop(m_control); }), Success);
     }
 
     // ---- Time and events
@@ -197,21 +129,14 @@ private:
         return std::max(1, int32_t(toEnd) + m_random.number(-section, section));
     }
 
-    void pass(int32_t scans)
-    {
-        m_random.note(std::to_string(scans));
-        const double rate = m_run.shape.rate != 0 ? m_run.shape.rate : 1000;
-        m_bench.pass(uint64_t(ceil(scans * 1e6 / rate)));
-        if (hasRun() && m_signal.rate() != 0 && !kNotYetMended.inputsTellAnotherRate) {
-            EXPECT_NEAR(m_signal.rate() / m_run.shape.rate, 1, 1e-9);
-        }
-    }
-
     void callHandlers()
     {
         m_slowHandlers = m_random.number(0, 2);
         m_bench.callHandlers();
         checkEnd();
+        if (hasRun() && m_signal.rate() != 0) {
+            EXPECT_NEAR(m_signal.rate() / m_run.shape.rate, 1, 1e-9);
+        }
     }
 
     void checkEnd() const
@@ -221,30 +146,19 @@ private:
         }
         EXPECT_EQ(m_run.endsTold, 1);
         if (m_run.shape.length != 0) {
-            EXPECT_EQ(m_signal.taken(), m_run.shape.length);
+            EXPECT_GE(m_signal.taken(), m_run.shape.length);
+            EXPECT_LT(m_signal.taken(), m_run.shape.length + 4); // which some devices take at a time
         }
-    }
-
-    template <void (ClockedInput::*hear)(const BfdAiEventArgs&)>
-    void listen(EventId event)
-    {
-        TDaqCtrlBase_addEventHandler(
-            m_control, event,
-            [](void*, void* args, void* self) {
-                (static_cast<ClockedInput*>(self)->*hear)(*static_cast<BfdAiEventArgs*>(args));
-            },
-            this);
     }
 
     void hearData(const BfdAiEventArgs& args)
     {
-        if (m_onlyNotes || !hasRun()) {
+        if (m_isWaiting || !hasRun()) {
             return;
         }
         m_random.note("\n   data " + std::to_string(args.Count));
         dawdle();
-        if (m_random.chance(60) ||
-            (m_run.shape.length != 0 && kNotYetMended.unreadDataOfAFiniteRunAreToldForEver)) {
+        if (m_random.chance(60)) {
             take(args.Count);
         }
     }
@@ -262,21 +176,18 @@ private:
     void hearEnd(const BfdAiEventArgs& args)
     {
         m_run.endsTold++;
-        if (m_onlyNotes) {
+        if (m_isWaiting || !hasRun()) {
             return;
         }
         m_random.note("\n   end " + std::to_string(args.Count));
-        if (hasRun()) {
-            EXPECT_EQ(state(), Stopped);
-            take(kNotYetMended.unreadDataOfAFiniteRunAreToldForEver ? args.Count
-                                                                    : m_random.number(0, args.Count));
-        }
+        EXPECT_EQ(state(), Stopped);
+        take(m_random.number(0, args.Count));
     }
 
     // Up to a section comes while a slow handler is at work.
     void dawdle()
     {
-        if (m_slowHandlers > 0 && !kNotYetMended.aStatusTellsMoreThanCanBeRead && m_random.chance(30)) {
+        if (m_slowHandlers > 0 && m_random.chance(30)) {
             m_slowHandlers--;
             pass(m_random.number(1, m_run.shape.section));
         }
@@ -287,8 +198,14 @@ private:
     bool hasRun() const { return m_run.capacity != 0; }
     int64_t taken() const { return m_signal.taken() * m_run.shape.channels; }
     int64_t passed() const { return m_run.read + m_run.lost; }
-    int64_t section() const { return int64_t(m_run.shape.section) * m_run.shape.channels; }
-    // Samples that a run without an end gives before it writes over them
+    // A run that isn't of whole sections has one.
+    int64_t section() const
+    {
+        const InputShape& shape = m_run.shape;
+        const bool isWhole = shape.length % shape.section == 0;
+        return int64_t(isWhole ? shape.section : shape.length) * shape.channels;
+    }
+    // What a run without an end gives before it writes over it
     int64_t room() const { return m_run.capacity - (m_run.shape.length == 0 ? section() : 0); }
 
     void read()
@@ -303,9 +220,10 @@ private:
         m_random.note("ready " + std::to_string(ready) + " of " + std::to_string(passed()) + ".." +
                       std::to_string(taken()));
         EXPECT_LE(ready, taken() - passed());
-        const int64_t late = m_run.shape.channels - 1 + (now == Running ? section() : 0);
+        // It tells of whole scans, and may have lost a part of one.
+        const int64_t late = 2 * (m_run.shape.channels - 1) + (now == Running ? section() : 0);
         EXPECT_GE(ready, std::min(taken() - passed(), room()) - late);
-        if (!kNotYetMended.aStatusTellsMoreThanCanBeRead && m_random.chance(30)) {
+        if (m_random.chance(30)) {
             pass(m_random.number(1, m_run.shape.section));
         }
         const int64_t before = m_run.read;
@@ -317,7 +235,7 @@ private:
 
     void take(int32_t count)
     {
-        if (kNotYetMended.unreadDataOfAFiniteRunAreToldForEver) {
+        if (kNotYetMended.aStatusAmidAScanTellsTooMuch) {
             count -= count % m_run.shape.channels;
         }
         m_random.note("take " + std::to_string(count));
@@ -326,11 +244,11 @@ private:
         }
         const int64_t late = taken() - passed() - room(); // some devices go on with the read
         std::vector<double> samples;
-        EXPECT_EQ(m_bench.call([&] {
+        const auto read = [&] {
             samples.clear();
             return m_calls.read(m_control, count, samples);
-        }),
-                  Success);
+        };
+        EXPECT_EQ(m_bench.insist(read, kNotYetMended.aRefusedRequestHasLastingEffects ? 0 : 10), Success);
         EXPECT_EQ(samples.size(), size_t(count));
         if (late > 0 && !samples.empty()) {
             skipLost(late, samples[0]);
@@ -367,12 +285,9 @@ private:
         EXPECT_EQ(m_run.toldLost, m_run.lost);
     }
 
-    const ClockedInputCalls& m_calls;
     Run m_run;
     int32_t m_slowHandlers = 0; // that there can be in a row
-    bool m_onlyNotes = false;
-    DaqCtrlBaseImpl* const m_control;
-    DaqCtrlBaseImpl* const m_other;
+    bool m_isWaiting = false;   // the program, for the end of the run
 };
 
 class AnalogInput : public ClockedInput {
@@ -440,14 +355,14 @@ private:
         MathInterval values = {};
         int32_t unit = 0;
         KvxGetValueRangeInformation(range, 0, nullptr, &values, &unit);
-        if (isBusy() || unit != UnitVolt || values.Min > m_readings.front() ||
+        if (state() == Running || unit != UnitVolt || values.Min > m_readings.front() ||
             values.Max < m_readings.back()) {
             return;
         }
         const int32_t number = m_random.number(0, channels() - 1);
         m_random.note(std::to_string(range) + " for " + std::to_string(number));
         const std::vector<ValueRange> before = ranges();
-        EXPECT_EQ(m_bench.call([&] { return TAiChannel_setValueRange(channel(number), range); }), Success);
+        EXPECT_EQ(m_bench.insist([&] { return TAiChannel_setValueRange(channel(number), range); }), Success);
         const std::vector<ValueRange> after = ranges();
         EXPECT_EQ(after[size_t(number)], range);
         for (size_t i = 0; i < after.size(); i++) {
@@ -459,7 +374,7 @@ private:
     // The program gives a channel a map of its own, by which it reads the other way round.
     void turnMap()
     {
-        if (isBusy() || kNotYetMended.rangesTakeTheMapsOfOthers) {
+        if (state() == Running || kNotYetMended.rangesTakeTheMapsOfOthers) {
             return;
         }
         const int32_t number = m_random.number(0, channels() - 1);

@@ -2,6 +2,7 @@
 #ifndef CLOCKED_INPUTS_H
 #define CLOCKED_INPUTS_H
 
+#include <string>
 #include <vector>
 
 #include "zelkctrl.h"
@@ -14,9 +15,16 @@ struct InputShape {
     double rate;
 
     bool operator==(const InputShape&) const = default;
+    std::string text() const
+    {
+        return std::to_string(channels) + " from " + std::to_string(start) + ", " + std::to_string(length) +
+               " by " + std::to_string(section) + " at " + std::to_string(rate);
+    }
 };
 
 struct ClockedInputCalls {
+    using Shape = InputShape;
+
     ControlKindBit kind;
     EventId dataReady; // overrun, cache overflow and stopped follow
     ErrorCode (*prepare)(DaqCtrlBaseImpl*);

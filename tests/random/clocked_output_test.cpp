@@ -3,9 +3,8 @@
 
 #include "sim/modules/analog_output.h"
 #include "sim/modules/clocked_ports.h"
-#include "tests/random/bench.h"
 #include "tests/random/clocked_outputs.h"
-#include "tests/random/not_yet_mended.h"
+#include "tests/random/clocked_run.h"
 #include "tests/random/scan_signal.h"
 #include "tests/support/products.h"
 
@@ -14,39 +13,32 @@ namespace {
 constexpr int32_t kZero = -1; // a level: what nobody has written
 constexpr int32_t kAnything = -2;
 
-class ClockedOutput {
+class ClockedOutput : public ClockedRun<ClockedOutputCalls> {
 public:
     ClockedOutput(ProductId product, RandomRun& run, const ClockedOutputCalls& calls)
-        : m_bench(product, run)
-        , m_random(run)
-        , m_calls(calls)
-        , m_control(m_bench.open(calls.kind))
-        , m_other(m_bench.open(calls.kind))
+        : ClockedRun(product, run, calls)
     {
-        listen<&ClockedOutput::hearRoom>(calls.transmitted);
-        listen<&ClockedOutput::hearUnderrun>(EventId(calls.transmitted + 1));
-        listen<&ClockedOutput::hearEnd>(EventId(calls.transmitted + 3));
-        listen<&ClockedOutput::hearEnd>(EventId(calls.transmitted + 4));
-        TDaqCtrlBase_addEventHandler(
-            m_control, EvtDeviceReconnected, [](void*, void*, void*) {}, nullptr);
+        listen<&ClockedOutput::hearRoom, ClockedOutput, BfdAoEventArgs>(calls.transmitted);
+        listen<&ClockedOutput::hearUnderrun, ClockedOutput, BfdAoEventArgs>(EventId(calls.transmitted + 1));
+        for (const int32_t end : {3, 4}) { // of the transmission, and of the output
+            listen<&ClockedOutput::hearEnd, ClockedOutput, BfdAoEventArgs>(EventId(calls.transmitted + end));
+        }
     }
 
-    std::vector<Step> steps()
+    std::vector<Step> steps() override
     {
-        changeShape();
-        return {
-            {"shape", 2, [this] { changeShape(); }},
-            {"prepare", 2, [this] { prepare(); }},
+        std::vector<Step> steps = ClockedRun::steps();
+        const Step own[] = {
             {"write", 6, [this] { write(); }},
             {"start", 4, [this] { start(); }},
             {"run once", 1, [this] { runOnce(); }},
-            {"pass", 8, [this] { pass(m_random.number(1, m_random.chance(20) ? 1000 : 100)); }},
-            {"handlers", 6, [this] { callHandlers(); }},
             {"stop", 2, [this] { stop(); }},
-            {"release", 1, [this] { release(); }},
-            {"another control", 1, [this] { prepareOther(); }},
-            {"re-plug", m_bench.canBeUnplugged() ? 1 : 0, [this] { replug(); }},
+            {"stop beside a refill", 1, [this] { stopBesideRefill(); }},
+            {"play", 8, [this] { play(m_random.number(1, m_random.chance(20) ? 1000 : 100)); }},
+            {"handlers", 6, [this] { callHandlers(); }},
         };
+        steps.insert(steps.end(), std::begin(own), std::end(own));
+        return steps;
     }
 
 protected:
@@ -55,14 +47,13 @@ protected:
     virtual double valueOf(int32_t level, int32_t channel) const = 0;
 
     // The device has set an output to `value`, which differs by less than `tolerance` from what was written.
-    void play(uint32_t channel, double value, double tolerance)
+    void hasPlayed(uint32_t channel, double value, double tolerance)
     {
         if (m_ring.empty() || !device().isRunning() || !m_wrong.empty()) {
             return;
         }
         const int32_t expectedChannel = m_shape.start + int32_t(m_played % m_shape.channels);
-        const int32_t level = m_ring[size_t(m_played) % m_ring.size()];
-        const double expected = level == kAnything ? value : valueOf(level, expectedChannel);
+        const double expected = valueOf(m_ring[size_t(m_played % ringLength())], expectedChannel);
         if (int32_t(channel) != expectedChannel || fabs(value - expected) > tolerance) {
             m_wrong = "channel " + std::to_string(channel) + " has " + std::to_string(value) + " and not " +
                       std::to_string(expected) + " in place " + std::to_string(m_played);
@@ -71,15 +62,10 @@ protected:
         m_played++;
     }
 
-    Bench m_bench;
-    RandomRun& m_random;
-
 private:
-    // ---- Settings and states
+    // ---- The buffer
 
-    ControlState state() const { return TDaqCtrlBase_getState(m_control); }
-
-    OutputShape drawShape()
+    OutputShape drawShape() override
     {
         const int32_t count = m_random.number(1, std::min(channels(), 4));
         return {.start = m_random.number(0, channels() - count),
@@ -90,139 +76,29 @@ private:
                 .rate = double(m_random.number(100, 2000))};
     }
 
-    void changeShape()
+    void bufferGained() override
     {
-        const bool isRunning = state() == Running;
-        const OutputShape before = m_calls.shapeOf(m_control);
-        m_calls.shape(m_control, drawShape());
-        const OutputShape shape = m_calls.shapeOf(m_control);
-        m_random.note(std::to_string(shape.channels) + " from " + std::to_string(shape.start) + ", " +
-                      std::to_string(shape.sections) + " of " + std::to_string(shape.section) +
-                      (shape.isEndless ? " endless" : "") + " at " + std::to_string(shape.rate));
-        if (isRunning) {
-            EXPECT_EQ(shape, before);
-        } else {
-            forgetRing();
-        }
+        m_shape = m_calls.shapeOf(m_control);
+        m_ring.assign(size_t(m_calls.capacity(m_control)), kZero);
+        m_random.note("ring " + std::to_string(m_ring.size()));
+        rewind();
     }
-
-    void forgetRing()
+    void bufferLost() override
     {
         m_ring.clear();
         m_hasRun = false;
     }
 
-    void prepare()
+    // What is written for the next run begins with the buffer's first sample, and so does the run.
+    void rewind()
     {
-        const bool isRunning = state() == Running;
-        const bool isNeeded = state() == Idle;
-        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_control); }),
-                  isRunning ? ErrorFuncBusy : Success);
-        if (isNeeded) {
-            beginRing();
-        }
-    }
-
-    void beginRing()
-    {
-        m_shape = m_calls.shapeOf(m_control);
-        m_ring.assign(size_t(m_calls.capacity(m_control)), kZero);
-        m_random.note("ring " + std::to_string(m_ring.size()));
         m_hasRun = false;
         m_filled = 0;
         m_played = 0;
     }
 
-    // The next run begins with the buffer's first sample, and so does what is written for it.
-    void leaveRun()
-    {
-        if (m_hasRun && state() != Running) {
-            m_hasRun = false;
-            m_filled = 0;
-            m_played = 0;
-        }
-    }
-
-    void begin(const std::function<ErrorCode()>& run)
-    {
-        leaveRun();
-        m_hasRun = true;
-        m_played = 0;
-        m_stale = 0;
-        m_underrunsTold = 0;
-        m_endsTold = 0;
-        EXPECT_EQ(m_bench.call(run), Success);
-    }
-
-    bool canStart()
-    {
-        const ControlState now = state();
-        if (now != Prepared && now != Stopped) {
-            EXPECT_EQ(m_calls.start(m_control), now == Running ? ErrorFuncBusy : ErrorFuncNotInited);
-            return false;
-        }
-        if (kNotYetMended.aStartHearsTheEndOfTheRunBefore) {
-            m_bench.callHandlers();
-        }
-        if (kNotYetMended.whatNobodyWrotePlaysAsTheBottom && std::ranges::count(m_ring, kZero) != 0) {
-            fill(INT32_MAX);
-        }
-        return true;
-    }
-
-    void start()
-    {
-        if (canStart()) {
-            begin([this] { return m_calls.start(m_control); });
-        }
-    }
-
-    void runOnce()
-    {
-        if (m_shape.isEndless || !canStart()) {
-            return;
-        }
-        m_onlyNotes = true;
-        begin([this] { return m_bench.await(10'000, [this] { return m_calls.runOnce(m_control); }); });
-        m_onlyNotes = false;
-        checkEnd();
-    }
-
-    void stop()
-    {
-        EXPECT_EQ(m_bench.call([this] { return m_calls.stop(m_control, StopAtOnce); }), Success);
-    }
-
-    void release()
-    {
-        m_calls.release(m_control);
-        EXPECT_EQ(state(), Idle);
-        forgetRing();
-    }
-
-    void prepareOther()
-    {
-        if (state() == Running) {
-            EXPECT_EQ(m_calls.prepare(m_other), ErrorFuncBusy);
-            return;
-        }
-        m_calls.shape(m_other, drawShape());
-        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_other); }), Success);
-        EXPECT_EQ(state(), Idle);
-        forgetRing();
-        if (m_random.chance(50)) {
-            m_calls.release(m_other);
-        }
-    }
-
-    void replug()
-    {
-        forgetRing();
-        m_bench.replug();
-        EXPECT_EQ(state(), Idle);
-    }
-
-    // ---- Samples
+    int64_t ringLength() const { return int64_t(m_ring.size()); }
+    int64_t room() const { return ringLength() - std::max<int64_t>(0, m_filled - m_played); }
 
     void write()
     {
@@ -231,52 +107,130 @@ private:
         }
     }
 
-    // Each sample is another one than its neighbours.
+    // Each sample is another one than its neighbours. Before a run this fills the buffer, and then writes it
+    // anew as a whole.
     ErrorCode fill(int32_t count)
     {
         m_random.note("write " + std::to_string(count));
-        const bool prepares = state() == Idle;
-        if (prepares) {
-            EXPECT_EQ(m_calls.prepare(m_control), Success);
-            beginRing();
+        const bool isRunning = state() == Running;
+        if (state() == Idle) {
+            prepare();
         }
-        leaveRun();
-        if (state() != Running) { // fills the buffer, and then writes it anew as a whole
+        if (m_hasRun && !isRunning) {
+            rewind();
+        }
+        if (!isRunning) {
             const int64_t left = ringLength() - m_filled % ringLength();
             count = m_filled >= ringLength() ? int32_t(left) : int32_t(std::min<int64_t>(count, left));
         }
         std::vector<int32_t> levels;
         std::vector<double> samples;
         for (int32_t i = 0; i < count; i++) {
-            const int64_t place = m_filled + i;
             levels.push_back(int32_t(m_written++ % kLevels));
-            samples.push_back(valueOf(levels.back(), m_shape.start + int32_t(place % m_shape.channels)));
+            samples.push_back(
+                valueOf(levels.back(), m_shape.start + int32_t((m_filled + i) % m_shape.channels)));
         }
+        const bool isTooLong = !isRunning && count == ringLength() &&
+                               !kNotYetMended.setDataLeavesOutSilently && m_random.chance(20);
+        samples.resize(samples.size() + isTooLong);
         const ErrorCode result = m_calls.write(m_control, samples);
-        if (result != Success) {
+        if (isTooLong) {
+            EXPECT_TRUE(result != Success && !ZelFailed(result)) << result;
+        } else if (result != Success) {
             return result;
         }
         for (const int32_t level : levels) {
-            m_ring[size_t(m_filled++) % m_ring.size()] = level;
+            m_ring[size_t(m_filled++ % ringLength())] = level;
         }
         if (m_filled - m_played >= 2 * ringLength()) { // it has written a whole ring anew
             m_filled -= ringLength();
         }
-        return result;
+        return Success;
     }
 
-    int64_t ringLength() const { return int64_t(m_ring.size()); }
-    int64_t room() const { return ringLength() - std::max<int64_t>(0, m_filled - m_played); }
+    // ---- Runs
+
+    void begin(const std::function<ErrorCode()>& run)
+    {
+        if (const ControlState now = state(); now != Prepared && now != Stopped) {
+            EXPECT_EQ(m_calls.start(m_control), now == Running ? ErrorFuncBusy : ErrorFuncNotInited);
+            return;
+        }
+        if (kNotYetMended.aStartHearsTheEndOfTheRunBefore) {
+            m_bench.callHandlers();
+        }
+        if (kNotYetMended.whatNobodyWrotePlaysAsTheBottom && std::ranges::count(m_ring, kZero) != 0) {
+            fill(INT32_MAX);
+        }
+        if (m_hasRun) {
+            rewind();
+        }
+        m_hasRun = true;
+        m_stale = 0;
+        m_underrunsTold = 0;
+        m_endsTold = 0;
+        EXPECT_EQ(m_bench.insist(run), Success);
+    }
+
+    void start()
+    {
+        begin([this] { return m_calls.start(m_control); });
+    }
+
+    void runOnce()
+    {
+        if (m_shape.isEndless) {
+            return;
+        }
+        constexpr uint64_t kStep = 10'000; // microseconds
+        m_isWaiting = true;
+        begin([this] { return m_bench.await(kStep, [this] { return m_calls.runOnce(m_control); }); });
+        m_isWaiting = false;
+        checkEnd();
+    }
+
+    void stop()
+    {
+        EXPECT_EQ(m_bench.insist([this] { return m_calls.stop(m_control, StopAtOnce); }), Success);
+    }
+
+    // Nothing of the handler's data may get into the next run.
+    void stopBesideRefill()
+    {
+        if (kNotYetMended.aRefillMeetsAStop || state() != Running || !m_shape.isEndless) {
+            return;
+        }
+        play(m_shape.section);
+        m_refills = false;
+        m_meetsStop = true;
+        const auto handlers = std::async(std::launch::async, [this] { m_bench.callHandlers(); });
+        while (!m_refills && handlers.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
+            std::this_thread::yield();
+        }
+        EXPECT_EQ(m_calls.stop(m_control, StopAtOnce), Success);
+        handlers.wait();
+        m_meetsStop = false;
+        fill(INT32_MAX);
+        start();
+        play(m_shape.section);
+    }
+
+    void refillUntilStop()
+    {
+        constexpr int32_t kTries = 1000;
+        std::vector<double> samples(m_ring.size() / 2 + 1, valueOf(0, m_shape.start));
+        m_refills = true;
+        for (int32_t i = 0; i < kTries && m_calls.write(m_control, samples) == Success; i++) {
+        }
+    }
 
     // ---- Time and events
 
-    void pass(int32_t scans)
+    void play(int32_t scans)
     {
-        m_random.note(std::to_string(scans));
-        const double rate = m_ring.empty() ? 1000 : m_shape.rate;
-        m_bench.pass(uint64_t(ceil(scans * 1e6 / rate)));
+        pass(scans);
         EXPECT_EQ(m_wrong, "");
-        if (device().isRunning() && !kNotYetMended.outputsTellAnotherRate) {
+        if (device().isRunning()) {
             EXPECT_NEAR(device().scanRate() / m_shape.rate, 1, 1e-9);
         }
     }
@@ -291,50 +245,42 @@ private:
         checkEnd();
     }
 
-    void checkEnd()
+    void checkEnd() const
     {
         if (m_hasRun && state() == Stopped) {
             EXPECT_EQ(m_endsTold, 2);
         }
     }
 
-    template <void (ClockedOutput::*hear)(const BfdAoEventArgs&)>
-    void listen(EventId event)
-    {
-        TDaqCtrlBase_addEventHandler(
-            m_control, event,
-            [](void*, void* args, void* self) {
-                (static_cast<ClockedOutput*>(self)->*hear)(*static_cast<BfdAoEventArgs*>(args));
-            },
-            this);
-    }
-
     void hearRoom(const BfdAoEventArgs& args)
     {
-        if (m_onlyNotes || !m_hasRun) {
+        if (m_meetsStop) {
+            refillUntilStop();
+        }
+        if (m_meetsStop || m_isWaiting || !m_hasRun || !m_shape.isEndless) {
             return;
         }
         m_random.note("\n   room " + std::to_string(args.Count) + " from " + std::to_string(args.Offset));
-        const bool isOver = state() != Running;
-        if (m_shape.isEndless && !isOver && m_stale == 0) {
+        const bool isRunning = state() == Running;
+        if (isRunning && m_stale == 0) {
             EXPECT_EQ(args.Count, room() - room() % m_shape.channels);
             EXPECT_EQ(args.Offset, m_filled % ringLength());
         }
         if (m_random.chance(20)) {
-            pass(m_random.number(1, m_shape.section));
+            play(m_random.number(1, m_shape.section));
         }
-        if (m_shape.isEndless && m_random.chance(80)) {
+        if (m_random.chance(80)) {
             const int32_t count = m_random.chance(70) ? args.Count : m_random.number(1, args.Count);
-            EXPECT_EQ(fill(count), isOver ? WarningFuncStopped : Success);
+            EXPECT_EQ(fill(count), isRunning ? Success : WarningFuncStopped);
         }
     }
 
     void hearUnderrun(const BfdAoEventArgs& args)
     {
-        m_random.note("\n   underrun " + std::to_string(args.Count));
-        if (!m_hasRun || state() != Running) {
+        if (m_meetsStop || !m_hasRun || state() != Running) {
             return;
         }
+        m_random.note("\n   underrun " + std::to_string(args.Count));
         EXPECT_GT(m_stale, 0);
         EXPECT_LE(args.Count, m_stale);
         if (!kNotYetMended.anUnderrunTellsNoCount) {
@@ -345,27 +291,26 @@ private:
 
     void hearEnd(const BfdAoEventArgs&)
     {
-        m_random.note("\n   end");
         m_endsTold++;
-        if (m_hasRun && !m_onlyNotes) {
+        if (m_hasRun && !m_isWaiting && !m_meetsStop) {
             EXPECT_EQ(state(), Stopped);
         }
     }
 
-    const ClockedOutputCalls& m_calls;
     OutputShape m_shape = {};
     std::vector<int32_t> m_ring; // the level of each sample; empty without a buffer
     int64_t m_written = 0;       // in all
-    int64_t m_filled = 0;        // since the run's start, or before it
+    int64_t m_filled = 0;        // for this run, or the next
     int64_t m_played = 0;
     int64_t m_stale = 0; // of these, what the program had not renewed
-    int32_t m_underrunsTold = 0;
-    bool m_hasRun = false;
-    int32_t m_endsTold = 0;
-    bool m_onlyNotes = false;
     std::string m_wrong;
-    DaqCtrlBaseImpl* const m_control;
-    DaqCtrlBaseImpl* const m_other;
+
+    bool m_hasRun = false;
+    int32_t m_underrunsTold = 0;
+    int32_t m_endsTold = 0;
+    bool m_isWaiting = false; // the program, for the end of the run
+    std::atomic<bool> m_meetsStop = false;
+    std::atomic<bool> m_refills = false;
 };
 
 class AnalogOutput : public ClockedOutput {
@@ -375,7 +320,7 @@ public:
     {
         m_outputs.watch([this](uint32_t channel, double value) {
             const sim::Range& range = m_outputs.rangeOf(channel);
-            play(channel, value, (range.high - range.low) * kPart / kLevels / 2);
+            hasPlayed(channel, value, (range.high - range.low) * kPart / kLevels / 2);
         });
     }
     ~AnalogOutput() { m_outputs.watch(nullptr); }
@@ -408,7 +353,7 @@ public:
                     AllLinesOut);
             }
         }
-        m_device.onOutput = [this](uint32_t port) { play(port, m_lines.outputs(port), 0); };
+        m_device.onOutput = [this](uint32_t port) { hasPlayed(port, m_lines.outputs(port), 0); };
     }
     ~DigitalOutput() { m_device.onOutput = nullptr; }
 

@@ -2,6 +2,7 @@
 #ifndef CLOCKED_OUTPUTS_H
 #define CLOCKED_OUTPUTS_H
 
+#include <string>
 #include <vector>
 
 #include "zelkctrl.h"
@@ -15,9 +16,17 @@ struct OutputShape {
     double rate;
 
     bool operator==(const OutputShape&) const = default;
+    std::string text() const
+    {
+        return std::to_string(channels) + " from " + std::to_string(start) + ", " + std::to_string(sections) +
+               " of " + std::to_string(section) + (isEndless ? " endless" : "") + " at " +
+               std::to_string(rate);
+    }
 };
 
 struct ClockedOutputCalls {
+    using Shape = OutputShape;
+
     ControlKindBit kind;
     EventId transmitted; // underrun, cache emptied, transmission stopped and stopped follow
     ErrorCode (*prepare)(DaqCtrlBaseImpl*);

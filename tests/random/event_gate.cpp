@@ -15,7 +15,7 @@ EventGate::EventGate(int32_t deviceNumber)
         marker = CreateEvent(nullptr, false, false, nullptr);
         KernEventMonitor::Register(m_deviceNumber, marker, EvtPropertyChanged, hear, this);
     }
-    awaitHandlers();
+    awaitHandlers(m_markers);
     sim::EventDevice::get().holdSignals(true);
 }
 
@@ -36,8 +36,8 @@ bool EventGate::open()
     for (int round = 0; round < kEndless; round++) {
         const bool isLast = !events.letThrough();
         const uint64_t signals = events.awaitListeners();
-        awaitHandlers();
-        if (isLast && events.awaitListeners() == signals + std::size(m_markers)) {
+        awaitHandlers({m_markers, 1});
+        if (isLast && events.awaitListeners() == signals + 1) {
             return true;
         }
     }
@@ -45,11 +45,11 @@ bool EventGate::open()
 }
 
 // The dispatcher takes events in the order in which its listeners have brought them.
-void EventGate::awaitHandlers()
+void EventGate::awaitHandlers(std::span<const HANDLE> markers)
 {
-    std::ranges::for_each(m_markers, SetEvent);
+    std::ranges::for_each(markers, SetEvent);
     std::unique_lock lock(m_mutex);
-    m_changed.wait(lock, [this] { return m_heard == std::size(m_markers); });
+    m_changed.wait(lock, [&] { return m_heard == markers.size(); });
     m_heard = 0;
 }
 

@@ -5,6 +5,7 @@
 
 #include <condition_variable>
 #include <mutex>
+#include <span>
 
 #include "user/zelutil.h"
 
@@ -22,7 +23,7 @@ public:
 
 private:
     static void hear(EventId id, void* gate);
-    void awaitHandlers();
+    void awaitHandlers(std::span<const HANDLE> markers);
 
     const int32_t m_deviceNumber;
     HANDLE m_markers[3]; // one for each thread that listens to a device's events

@@ -4,14 +4,12 @@
 
 struct NotYetMended {
     bool aStartHearsTheEndOfTheRunBefore = true;
-    bool aStatusTellsMoreThanCanBeRead = true;
-    bool unreadDataOfAFiniteRunAreToldForEver = true;
-    bool inputsTellAnotherRate = true;
-    bool aRunIsOfWholeSections = true;
+    bool aStatusAmidAScanTellsTooMuch = true;
     bool rangesTakeTheMapsOfOthers = true;
-    bool outputsTellAnotherRate = true;
     bool whatNobodyWrotePlaysAsTheBottom = true;
     bool anUnderrunTellsNoCount = true;
+    bool aRefillMeetsAStop = true;
+    bool setDataLeavesOutSilently = true;
     bool aRefusedRequestHasLastingEffects = true;
 };
 constexpr NotYetMended kNotYetMended;
