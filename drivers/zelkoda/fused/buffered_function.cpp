@@ -18,15 +18,11 @@ BufferedFunction::BufferedFunction(const FunctionSpec& spec, const Chassis& chas
 {
 }
 
-bool BufferedFunction::hasItems() const
+const Child* BufferedFunction::firstChild() const
 {
-    return std::ranges::any_of(m_children, [&](const Child& child) { return child.items(m_spec.side) != 0; });
-}
-
-const Child& BufferedFunction::firstChild() const
-{
-    return *std::ranges::find_if(m_children,
-                                 [&](const Child& child) { return child.items(m_spec.side) != 0; });
+    const auto hasItems = [this](const Child& child) { return child.items(m_spec.side) != 0; };
+    const auto first = std::ranges::find_if(m_children, hasItems);
+    return first != m_children.end() ? &*first : nullptr;
 }
 
 bool BufferedFunction::anyChildIs(ControlState state) const
@@ -138,6 +134,9 @@ ErrorCode BufferedFunction::startChildren()
 // An output that stops forgets how far its ring was filled.
 void BufferedFunction::waitAgain()
 {
+    if (m_start != Start::Done) {
+        return;
+    }
     m_start = Start::Waiting;
     for (const Participant& participant : m_participants) {
         if (stateOf(participant.child) == Running) {

@@ -48,8 +48,7 @@ public:
 
     // For its group
 
-    bool hasItems() const;
-    const Child& firstChild() const; // that has any
+    const Child* firstChild() const; // that has items; null when none has
     bool prepared() const { return !m_participants.empty(); }
     bool asked() const { return m_start == Start::Waiting || m_start == Start::Done; } // since the last stop
     bool waits() const { return prepared() && m_start == Start::Waiting; }

@@ -126,7 +126,7 @@ SignalDrop BufferedFunction::childSource(const Child& child, uint32_t trigger) c
 
 SignalDrop BufferedFunction::clockSource() const
 {
-    return ask<SignalDrop>(*firstChild().module, m_spec.clock.source).value_or(SignalInternalClock);
+    return ask<SignalDrop>(*firstChild()->module, m_spec.clock.source).value_or(SignalInternalClock);
 }
 
 // The time base has its route by now.

@@ -84,7 +84,7 @@ ErrorCode BufferedFunction::rateProperty(const PropertyAccess& access)
         return access.answer(m_group.rate());
     }
     double rate;
-    if (ErrorCode refusal = hasItems() ? access.take(rate) : ErrorPropNotSpted) {
+    if (ErrorCode refusal = firstChild() ? access.take(rate) : ErrorPropNotSpted) {
         return refusal;
     }
     const ErrorCode settled = m_group.setRate(rate);
@@ -99,7 +99,7 @@ ErrorCode BufferedFunction::tellRate(double rate, uint32_t flags) const
 
 double BufferedFunction::rate() const
 {
-    return ask<double>(*firstChild().module, m_spec.clock.rate).value_or(0);
+    return ask<double>(*firstChild()->module, m_spec.clock.rate).value_or(0);
 }
 
 double BufferedFunction::highestRate() const

@@ -15,11 +15,6 @@ OwnEvent makeEvent()
     return OwnEvent(CreateEvent(nullptr, false, false, nullptr));
 }
 
-EventMonitor::EventMonitor(Notify notify)
-    : m_notify(std::move(notify))
-{
-}
-
 ErrorCode EventMonitor::watch(EventId id, std::span<DaqModule* const> children)
 {
     std::vector<HANDLE> handles;

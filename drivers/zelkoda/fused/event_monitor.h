@@ -25,7 +25,10 @@ class EventMonitor {
 public:
     using Notify = std::function<void(EventId id, uint32_t child)>;
 
-    explicit EventMonitor(Notify notify);
+    explicit EventMonitor(Notify notify)
+        : m_notify(std::move(notify))
+    {
+    }
     ~EventMonitor() { stop(); }
 
     // In place of what was watched for this event. Nothing changes when a child refuses its handle.

@@ -14,9 +14,9 @@ FunctionGroup::FunctionGroup(const Chassis& chassis)
     , m_chassis(chassis)
     , m_all{&analogInput, &analogOutput, &digitalInput, &digitalOutput}
 {
-    std::erase_if(m_all, [](const BufferedFunction* function) { return !function->hasItems(); });
+    std::erase_if(m_all, std::not_fn(&BufferedFunction::firstChild));
     std::ranges::stable_sort(m_all, {},
-                             [](const BufferedFunction* each) { return each->firstChild().slotIndex; });
+                             [](const BufferedFunction* each) { return each->firstChild()->slotIndex; });
 }
 
 double FunctionGroup::rate() const

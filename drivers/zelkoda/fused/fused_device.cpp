@@ -165,7 +165,7 @@ ErrorCode FusedDevice::property(const PropertyAccess& access)
     case CFG_DeviceSignalOverallNoiseFilterBlockTime:
         return passOn();
     default:
-        return accessStored(DaqDevice, access);
+        return access.answerStored(ProductKODAFused, DaqDevice);
     }
 }
 

@@ -212,22 +212,16 @@ constexpr FunctionSpec kAnalogInputFunction = {
     .scan = {CFG_ScanChannelStart, CFG_ScanChannelCount, CFG_ScanEnabledChannels},
     .triggers =
         {
-            {
-                .fields = {CFG_TriggerSource, CFG_TriggerSourceEdge, CFG_TriggerDelayCount,
-                           CFG_TriggerAction},
-                .sources = CFG_FeatureTriggerSources,
-                .level = CFG_TriggerSourceLevel,
-                .hysteresis = CFG_TriggerHysteresisIndex,
-                .highestHysteresis = CFG_FeatureTriggerHysteresisIndexMax,
-            },
-            {
-                .fields = {CFG_Trigger1Source, CFG_Trigger1SourceEdge, CFG_Trigger1DelayCount,
-                           CFG_Trigger1Action},
-                .sources = CFG_FeatureTrigger1Sources,
-                .level = CFG_Trigger1SourceLevel,
-                .hysteresis = CFG_Trigger1HysteresisIndex,
-                .highestHysteresis = CFG_FeatureTrigger1HysteresisIndexMax,
-            },
+            {{CFG_TriggerSource, CFG_TriggerSourceEdge, CFG_TriggerDelayCount, CFG_TriggerAction},
+             CFG_FeatureTriggerSources,
+             CFG_TriggerSourceLevel,
+             CFG_TriggerHysteresisIndex,
+             CFG_FeatureTriggerHysteresisIndexMax},
+            {{CFG_Trigger1Source, CFG_Trigger1SourceEdge, CFG_Trigger1DelayCount, CFG_Trigger1Action},
+             CFG_FeatureTrigger1Sources,
+             CFG_Trigger1SourceLevel,
+             CFG_Trigger1HysteresisIndex,
+             CFG_FeatureTrigger1HysteresisIndexMax},
         },
     .calls = {
         .state = [](const Child& child) { return inputsOf(child).BfdAiGetState(); },

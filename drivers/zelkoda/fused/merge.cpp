@@ -15,15 +15,10 @@ ErrorCode accessMerged(std::span<const MergeRow> table, ModuleType type, const C
 {
     const auto row = std::ranges::find(table, access.id, &MergeRow::id);
     if (row == table.end()) {
-        return accessStored(type, access);
+        return access.answerStored(ProductKODAFused, type);
     }
     Merge* const merge = access.reads() ? row->read : row->write;
     return merge ? merge(children, access) : ErrorPropReadOnly;
-}
-
-ErrorCode accessStored(ModuleType type, const PropertyAccess& access)
-{
-    return access.answerStored(ProductKODAFused, type);
 }
 
 ErrorCode answerNothing(const PropertyAccess& access)

@@ -22,7 +22,6 @@ struct MergeRow {
 // By the table, or else from what the configuration database says of fused devices.
 ErrorCode accessMerged(std::span<const MergeRow> table, ModuleType type, const Children& children,
                        const PropertyAccess& access);
-ErrorCode accessStored(ModuleType type, const PropertyAccess& access);
 
 // Answers that no child has the property.
 ErrorCode answerNothing(const PropertyAccess& access);
