@@ -18,9 +18,9 @@ ZEL_API AoFeaturesImpl* TAoCtrlBase_getFeatures(DaqCtrlBaseImpl* control);
 ZEL_API XArray* TAoCtrlBase_getChannels(DaqCtrlBaseImpl* control); // of `AoChannelImpl`
 ZEL_API int32_t TAoCtrlBase_getChannelCount(DaqCtrlBaseImpl* control);
 
-// The volts at the reference input, for `V_ExternalRefUnipolar` and `V_ExternalRefBipolar`. The getters give
-// those of channel 0. The setters set all channels, as near to `value` as the device allows; not while the
-// control runs.
+// The volts at the reference input, for `V_ExternalRefUnipolar` and `V_ExternalRefBipolar`. Until they are
+// set, writing values in these ranges answers `ErrorFuncNotInited`. The getters give those of channel 0. The
+// setters set all channels, as near to `value` as the device allows; not while the control runs.
 ZEL_API double TAoCtrlBase_getExtRefValueForUnipolar(DaqCtrlBaseImpl* control);
 ZEL_API ErrorCode TAoCtrlBase_setExtRefValueForUnipolar(DaqCtrlBaseImpl* control, double value);
 ZEL_API double TAoCtrlBase_getExtRefValueForBipolar(DaqCtrlBaseImpl* control);

@@ -48,6 +48,9 @@ ErrorCode AoModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint
     if (!access.reads() && m_kernel.claim().barsUse()) {
         return ErrorFuncBusy;
     }
+    if ((flags & kBorrowRanges) != 0) {
+        return keepGiven(m_maps, [&] { return property(access); });
+    }
     const ErrorCode result = property(access);
     return result == ErrorPropNotSpted ? access.answerStored(m_kernel.productId(), DaqAo) : result;
 }
@@ -77,7 +80,7 @@ ErrorCode AoModule::readRanges(const PropertyAccess& access)
     followRanges({0, m_spec.channels});
     ValueRange ranges[kMaxOutputs];
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        ranges[channel] = mappedRange(channel);
+        ranges[channel] = m_maps[channel].range();
     }
     return DefCopyPtr(ranges, m_spec.channels * uint32_t(sizeof *ranges), access.buffer, access.size);
 }
@@ -100,7 +103,7 @@ ErrorCode AoModule::writeRanges(const PropertyAccess& access)
     if (!m_kernel.request(IOCTL_AO_SET_CH, &request)) {
         return ErrorDeviceIoTimeOut;
     }
-    refreshMaps((access.flags & kKeepGivenMaps) != 0);
+    refreshMaps();
     return notify(access, Success);
 }
 
@@ -122,7 +125,7 @@ ErrorCode AoModule::referenceProperty(const PropertyAccess& access, ValueRange r
         return ErrorDeviceIoTimeOut;
     }
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        if (mappedRange(channel) == range) {
+        if (m_maps[channel].range() == range) {
             rebuildMap(channel);
         }
     }
@@ -143,7 +146,7 @@ ErrorCode AoModule::channelReferencesProperty(const PropertyAccess& access)
     }
     m_kernel.store(offset, references, size);
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        if (isExternal(mappedRange(channel))) {
+        if (isExternal(m_maps[channel].range())) {
             rebuildMap(channel, references[channel]);
         }
     }
