@@ -86,7 +86,8 @@ ZEL_API int32_t TBufferedAoCtrl_getBufferCapacity(DaqCtrlBaseImpl* control);
 
 ZEL_API int32_t TAoChannel_getChannel(AoChannelImpl* channel);
 
-// Not while the control runs.
+// Not while the control runs. In a new range the output goes to 0, or to the end that is nearest to 0, and
+// has the range's own map.
 ZEL_API ValueRange TAoChannel_getValueRange(AoChannelImpl* channel);
 ZEL_API ErrorCode TAoChannel_setValueRange(AoChannelImpl* channel, ValueRange range);
 

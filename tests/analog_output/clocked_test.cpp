@@ -354,7 +354,6 @@ TEST(ClockedOutput, TheFlatFunctionsKeepARingFilled)
     for (const uint32_t product : kClockedProducts) {
         std::vector<Played> played;
         const OutputCard outputs(product);
-        outputs.terminals.watch([&](uint32_t channel, double value) { played.push_back({channel, value}); });
         void* device = nullptr;
         void* module = nullptr;
         ASSERT_EQ(KvxDeviceOpen(outputs.card.number, ModeWrite, &device), Success);
@@ -367,6 +366,7 @@ TEST(ClockedOutput, TheFlatFunctionsKeepARingFilled)
         KvxPropertyWrite(module, CFG_ScanChannelCount, sizeof count, &count, 0);
         void* ring = nullptr;
         ASSERT_EQ(KvxBufferedAoPrepare(module, kLength, &ring), Success);
+        outputs.terminals.watch([&](uint32_t channel, double value) { played.push_back({channel, value}); });
 
         uint32_t written = 0;
         uint32_t position = 0;

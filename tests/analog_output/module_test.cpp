@@ -153,7 +153,7 @@ TEST(AoModule, FamiliesDifferInTheMapsOfChannelsThatDoNotExist)
     }
 }
 
-TEST(AoModule, ANewRangeTakesOneChannelsMap)
+TEST(AoModule, ANewRangeTakesOneChannelsMapAndPutsItsOutputToRest)
 {
     for (const uint32_t product : allProducts()) {
         OpenOutputs outputs(product);
@@ -172,12 +172,29 @@ TEST(AoModule, ANewRangeTakesOneChannelsMap)
             ranges[0] = range;
             EXPECT_EQ(outputs.setList(CFG_VrgTypeOfChannels, ranges, NtfNow), Success);
             EXPECT_EQ(outputs.card.requests(IOCTL_DEV_TRIGGER_EVENT).size(), 1u);
+            EXPECT_TRUE(outputs.carries(0, range == mA_4To20 ? 4 : 0));
             EXPECT_TRUE(outputs.carries(1, 3));
             const bool hasReference = range == V_ExternalRefBipolar || range == V_ExternalRefUnipolar;
             EXPECT_EQ(outputs.write(0, 4.5), hasReference ? ErrorFuncNotInited : Success);
             EXPECT_NE(mapSize(outputs.module, 0), sizeof own);
             EXPECT_EQ(mapSize(outputs.module, 1), sizeof own);
         }
+    }
+}
+
+TEST(AoModule, ANewRangeLeavesClockedOutputAlone)
+{
+    for (const uint32_t product : kClockedProducts) {
+        OpenOutputs outputs(product);
+        outputs.setRanges(V_Neg10To10);
+        void* ring = nullptr;
+        ASSERT_EQ(outputs.module.BfdAoPrepare(2, ring), Success);
+        static_cast<uint32_t*>(ring)[0] = 0x12345678;
+        ASSERT_EQ(outputs.module.BfdAoRun(), Success);
+        outputs.terminals.clocked.play(1);
+        const uint32_t code = outputs.terminals.code(0);
+        EXPECT_EQ(outputs.setRanges(readList<ValueRange>(outputs.module, CFG_FeatureVrgTypes)[1]), Success);
+        EXPECT_EQ(outputs.terminals.code(0), code);
     }
 }
 
@@ -289,6 +306,7 @@ TEST(AoModule, RangesSurviveAReplug)
 
         outputs.replug();
         EXPECT_THAT(readList<ValueRange>(outputs.module, CFG_VrgTypeOfChannels), Each(range));
+        EXPECT_TRUE(outputs.carries(0, 0));
         EXPECT_EQ(outputs.write(1, -0.5), Success);
         EXPECT_TRUE(outputs.carries(1, -0.5));
     }

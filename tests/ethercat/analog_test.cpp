@@ -376,6 +376,20 @@ std::vector<double> terminalsOf(const AnalogOutputs& slave)
     return {slave.value(0), slave.value(1), slave.value(2), slave.value(3)};
 }
 
+TEST_F(RemoteAnalog, AnOutputRestsInANewRange)
+{
+    AnalogOutputs& slave = hang<AnalogOutputs>(ProductLumo356);
+    const OpenSlave device(slave);
+    DaqAoModule& outputs = *device.module<DaqAoModule>();
+    std::array ranges = {V_Neg10To10, V_Neg10To10, V_Neg10To10, V_Neg10To10};
+    EXPECT_EQ(writeProperty(outputs, CFG_VrgTypeOfChannels, ranges), Success);
+    double values[] = {3, 3, 3, 3};
+    EXPECT_EQ(outputs.WriteSamples(0, 4, nullptr, values), Success);
+    ranges = {V_0To5, V_Neg10To10, mA_4To20, V_Neg5To5};
+    EXPECT_EQ(writeProperty(outputs, CFG_VrgTypeOfChannels, ranges), Success);
+    EXPECT_THAT(terminalsOf(slave), Pointwise(DoubleNear(0.0004), {0.0, 3.0, 4.0, 0.0}));
+}
+
 TEST_F(RemoteAnalog, OutputsDriveTheirTerminalsInEveryRange)
 {
     for (const ProductId product : {ProductBrix356, ProductLumo356}) {

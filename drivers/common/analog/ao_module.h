@@ -22,8 +22,7 @@ public:
     ErrorCode SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces) override;
 
     ErrorCode reload() override;
-    void restore() override;
-    void restored() override { refreshMaps(); }
+    void restored() override;
 
     const AoSpec& spec() const { return m_spec; }
     virtual bool isRunning() const { return false; } // clocked output
@@ -77,6 +76,7 @@ private:
 
     ErrorCode readRanges(const PropertyAccess& access);
     ErrorCode writeRanges(const PropertyAccess& access);
+    ErrorCode sendRanges(const uint32_t* gains, bool putsToRest = true);
     ErrorCode referenceProperty(const PropertyAccess& access, ValueRange range);
     ErrorCode channelReferencesProperty(const PropertyAccess& access);
 

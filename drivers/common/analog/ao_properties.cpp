@@ -31,14 +31,14 @@ bool isWithinLimit(double reference)
 
 } // namespace
 
-void AoModule::restore()
+// The maps still know the ranges.
+void AoModule::restored()
 {
     forgetSamples({0, m_spec.channels});
-    ChannelRequest request = {.setting = ChannelRequest::Ranges, .count = m_spec.channels};
-    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        request.gains[channel] = gainOf(channel);
-    }
-    m_kernel.request(IOCTL_AO_SET_CH, &request);
+    uint32_t gains[kMaxOutputs];
+    std::ranges::transform(m_maps, gains, &ScaleMap::gain);
+    sendRanges(gains);
+    refreshMaps();
 }
 
 ErrorCode AoModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
@@ -91,20 +91,39 @@ ErrorCode AoModule::writeRanges(const PropertyAccess& access)
     if (ErrorCode result = access.take(ranges, m_spec.channels)) {
         return result;
     }
-    ChannelRequest request = {.setting = ChannelRequest::Ranges, .count = m_spec.channels};
+    uint32_t gains[kMaxOutputs];
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
         const auto range = std::ranges::find(m_spec.ranges, ranges[channel], &VRG_INFO::VrgType);
         if (range == m_spec.ranges.end()) {
             return ErrorPropValueNotSpted;
         }
-        request.gains[channel] = range->Gain;
+        gains[channel] = range->Gain;
+    }
+    const ErrorCode result = sendRanges(gains, (access.flags & kBorrowRanges) == 0);
+    refreshMaps();
+    return result ? result : notify(access, Success);
+}
+
+// A converter keeps its code, which another range turns into another value: the output goes to rest, unless
+// it runs by the clock or is adjusted.
+ErrorCode AoModule::sendRanges(const uint32_t* gains, bool putsToRest)
+{
+    ChannelRequest request = {.setting = ChannelRequest::Ranges, .count = m_spec.channels};
+    uint32_t former[kMaxOutputs];
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        request.gains[channel] = gains[channel];
+        former[channel] = gainOf(channel);
     }
     m_settingsSent++;
-    if (!m_kernel.request(IOCTL_AO_SET_CH, &request)) {
-        return ErrorDeviceIoTimeOut;
+    ErrorCode first = m_kernel.request(IOCTL_AO_SET_CH, &request) ? Success : ErrorDeviceIoTimeOut;
+    for (uint32_t channel = 0; putsToRest && channel < m_spec.channels; channel++) {
+        if (gainOf(channel) != former[channel]) {
+            forgetSamples({channel, 1});
+            const ErrorCode result = isRunning() ? ErrorFuncBusy : resendSamples(channel, 1);
+            first = first || result == ErrorFuncBusy ? first : result;
+        }
     }
-    refreshMaps();
-    return notify(access, Success);
+    return first;
 }
 
 // The reference that all channels of this range share.
