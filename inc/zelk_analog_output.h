@@ -62,8 +62,9 @@ ZEL_API ErrorCode TBufferedAoCtrl_Prepare(DaqCtrlBaseImpl* control);
 // `Success`. It prepares if need be, and doesn't wait for room. The samples are scaled when `elementSize` is
 // `sizeof(double)`, else raw; `ErrorFuncNotSpted` for elements that are smaller than the device's.
 //
-// The buffer holds codes. So samples that were written before `TAoChannel_setValueRange` play as other values
-// after it. What was never written, and not-a-number, plays as code 0, the bottom of the range.
+// The buffer holds codes: samples that were written before `TAoChannel_setValueRange` are lost, or play as
+// other values. What was never written plays as 0, or as the end of the range that is nearest to 0;
+// not-a-number plays as the bottom of the range.
 ZEL_API ErrorCode TBufferedAoCtrl_SetData(DaqCtrlBaseImpl* control, int32_t elementSize, int32_t count,
                                           void* data);
 
