@@ -59,8 +59,9 @@ ZEL_API ErrorCode TBufferedAoCtrl_setStreaming(DaqCtrlBaseImpl* control, uint8_t
 ZEL_API ErrorCode TBufferedAoCtrl_Prepare(DaqCtrlBaseImpl* control);
 
 // Puts samples behind those of the call before. What goes beyond a buffer's length is left out, with
-// `Success`. It prepares if need be, and doesn't wait for room. The samples are scaled when `elementSize` is
-// `sizeof(double)`, else raw; `ErrorFuncNotSpted` for elements that are smaller than the device's.
+// `WarningParamOutOfRange`. It prepares if need be, and doesn't wait for room. The samples are scaled when
+// `elementSize` is `sizeof(double)`, else raw; `ErrorFuncNotSpted` for elements that are smaller than the
+// device's.
 //
 // The buffer holds codes: samples that were written before `TAoChannel_setValueRange` are lost, or play as
 // other values. What was never written plays as 0, or as the end of the range that is nearest to 0;

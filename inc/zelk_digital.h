@@ -165,7 +165,7 @@ ZEL_API TriggerImpl* TBufferedDoCtrl_getTrigger(DaqCtrlBaseImpl* control, int32_
 ZEL_API ErrorCode TBufferedDoCtrl_Prepare(DaqCtrlBaseImpl* control);
 
 // Puts samples behind those of the call before. What goes beyond a buffer's length is left out, with
-// `Success`. It prepares if need be, and doesn't wait for room.
+// `WarningParamOutOfRange`. It prepares if need be, and doesn't wait for room.
 ZEL_API ErrorCode TBufferedDoCtrl_SetData(DaqCtrlBaseImpl* control, int32_t count, uint8_t* data);
 
 // Goes round the buffer without an end when the section count is 0, else plays the record.

@@ -343,7 +343,8 @@ TEST(ClockedOutput, AnEmptyBufferDoesNotPlayTheOneOfBefore)
     player.start(false);
     player.clocked.play(kScans);
     TScanChannel_setSamples(TBufferedAoCtrl_getScanChannel(player.control), 0);
-    player.feed(kChannels);
+    double value = 0;
+    EXPECT_EQ(TBufferedAoCtrl_SetData(player.control, sizeof value, 1, &value), WarningParamOutOfRange);
     EXPECT_EQ(TBufferedAoCtrl_Start(player.control), ErrorFuncNotInited);
 }
 
