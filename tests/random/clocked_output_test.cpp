@@ -130,8 +130,7 @@ private:
             samples.push_back(
                 valueOf(levels.back(), m_shape.start + int32_t((m_filled + i) % m_shape.channels)));
         }
-        const bool isTooLong = !isRunning && count == ringLength() &&
-                               !kNotYetMended.setDataLeavesOutSilently && m_random.chance(20);
+        const bool isTooLong = !isRunning && count == ringLength() && m_random.chance(20);
         samples.resize(samples.size() + isTooLong);
         const ErrorCode result = m_calls.write(m_control, samples);
         if (isTooLong) {
@@ -158,9 +157,6 @@ private:
         }
         if (kNotYetMended.aStartHearsTheEndOfTheRunBefore) {
             m_bench.callHandlers();
-        }
-        if (kNotYetMended.whatNobodyWrotePlaysAsTheBottom && std::ranges::count(m_ring, kZero) != 0) {
-            fill(INT32_MAX);
         }
         if (m_hasRun) {
             rewind();

@@ -5,11 +5,8 @@
 struct NotYetMended {
     bool aStartHearsTheEndOfTheRunBefore = true;
     bool aStatusAmidAScanTellsTooMuch = true;
-    bool rangesTakeTheMapsOfOthers = true;
-    bool whatNobodyWrotePlaysAsTheBottom = true;
     bool anUnderrunTellsNoCount = true;
     bool aRefillMeetsAStop = true;
-    bool setDataLeavesOutSilently = true;
     bool aRefusedRequestHasLastingEffects = true;
 };
 constexpr NotYetMended kNotYetMended;

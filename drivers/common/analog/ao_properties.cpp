@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "drivers/common/analog/ao_module.h"
+#include "drivers/common/device/first_failure.h"
 #include "linux/ioctls.h"
 
 namespace {
@@ -38,7 +39,6 @@ void AoModule::restored()
     uint32_t gains[kMaxOutputs];
     std::ranges::transform(m_maps, gains, &ScaleMap::gain);
     sendRanges(gains);
-    refreshMaps();
 }
 
 ErrorCode AoModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
@@ -99,9 +99,7 @@ ErrorCode AoModule::writeRanges(const PropertyAccess& access)
         }
         gains[channel] = range->Gain;
     }
-    const ErrorCode result = sendRanges(gains, (access.flags & kBorrowRanges) == 0);
-    refreshMaps();
-    return result ? result : notify(access, Success);
+    return notify(access, sendRanges(gains, (access.flags & kBorrowRanges) == 0));
 }
 
 // A converter keeps its code, which another range turns into another value: the output goes to rest, unless
@@ -120,9 +118,10 @@ ErrorCode AoModule::sendRanges(const uint32_t* gains, bool putsToRest)
         if (gainOf(channel) != former[channel]) {
             forgetSamples({channel, 1});
             const ErrorCode result = isRunning() ? ErrorFuncBusy : resendSamples(channel, 1);
-            first = first || result == ErrorFuncBusy ? first : result;
+            keepFirst(first, result == ErrorFuncBusy ? Success : result);
         }
     }
+    refreshMaps();
     return first;
 }
 
