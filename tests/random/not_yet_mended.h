@@ -9,6 +9,7 @@ struct NotYetMended {
     bool whatNobodyWrotePlaysAsTheBottom = true;
     bool anUnderrunTellsNoCount = true;
     bool aRefillMeetsAStop = true;
+    bool theCyclesOfAPortAreAnothers = true;
     bool setDataLeavesOutSilently = true;
     bool aRefusedRequestHasLastingEffects = true;
 };
