@@ -153,7 +153,7 @@ private:
     double rate() const override { return m_calls.shapeOf(m_control).rate; }
     void prepare() override
     {
-        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_control); }), Success);
+        EXPECT_EQ(m_bench.insist([this] { return m_calls.prepare(m_control); }), Success);
         m_capacity = m_calls.capacity(m_control) / m_count;
     }
     ErrorCode start() override { return m_calls.start(m_control); }
@@ -186,7 +186,7 @@ private:
             return;
         }
         std::vector<double> samples;
-        EXPECT_EQ(m_bench.call([&] {
+        EXPECT_EQ(m_bench.insist([&] {
             samples.clear();
             return m_calls.read(m_control, scans * m_count, samples);
         }),
@@ -257,7 +257,7 @@ private:
     double rate() const override { return m_calls.shapeOf(m_control).rate; }
     void prepare() override
     {
-        EXPECT_EQ(m_bench.call([this] { return m_calls.prepare(m_control); }), Success);
+        EXPECT_EQ(m_bench.insist([this] { return m_calls.prepare(m_control); }), Success);
         m_capacity = m_calls.capacity(m_control) / m_count;
         m_length = isEndless() ? 0 : m_capacity;
         m_written = 0;
@@ -297,7 +297,7 @@ private:
             }
         }
         if (!samples.empty()) {
-            EXPECT_EQ(m_bench.call([&] { return m_calls.write(m_control, samples); }), Success);
+            EXPECT_EQ(m_bench.insist([&] { return m_calls.write(m_control, samples); }), Success);
         }
     }
 
@@ -503,7 +503,7 @@ private:
             const auto next = functions.begin() + m_random.number(0, int32_t(functions.size()) - 1);
             pass(m_random.number(0, 100));
             EXPECT_EQ((*next)->done(), 0);
-            EXPECT_EQ(m_bench.call([&] { return (*next)->start(); }), Success);
+            EXPECT_EQ(m_bench.insist([&] { return (*next)->start(); }), Success);
             functions.erase(next);
         }
         m_isRunning = true;
@@ -571,7 +571,7 @@ private:
         }
         m_isRunning = false;
         Function* const first = m_random.oneOf(functions);
-        EXPECT_EQ(m_bench.call([=] { return first->stop(); }), Success);
+        EXPECT_EQ(m_bench.insist([=] { return first->stop(); }), Success);
         for (const Function* const function : functions) {
             EXPECT_EQ(function->state(), Stopped);
         }
