@@ -7,6 +7,7 @@ struct NotYetMended {
     bool aStatusAmidAScanTellsTooMuch = true;
     bool anUnderrunTellsNoCount = true;
     bool aRefillMeetsAStop = true;
+    bool theCyclesOfAPortAreAnothers = true;
     bool aRefusedRequestHasLastingEffects = true;
 };
 constexpr NotYetMended kNotYetMended;
