@@ -11,6 +11,8 @@ struct NotYetMended {
     bool aRefillMeetsAStop = true;
     bool setDataLeavesOutSilently = true;
     bool aRefusedRequestHasLastingEffects = true;
+    bool aControlStartsTheCountersOfAnother = true;
+    bool anOverrunTakesWhatCameSince = true;
 };
 constexpr NotYetMended kNotYetMended;
 
