@@ -9,6 +9,8 @@ struct NotYetMended {
     bool aRefillMeetsAStop = true;
     bool theCyclesOfAPortAreAnothers = true;
     bool aRefusedRequestHasLastingEffects = true;
+    bool aControlStartsTheCountersOfAnother = true;
+    bool anOverrunTakesWhatCameSince = true;
 };
 constexpr NotYetMended kNotYetMended;
 
