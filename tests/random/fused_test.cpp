@@ -391,6 +391,7 @@ private:
             return int32_t(std::ranges::lower_bound(readings, value - halfStep) - readings.begin());
         });
         if (input) {
+            m_instant = m_bench.open(CtrlInstantAi);
             connect(channels, input->signal);
         }
         Output* const output =
@@ -407,7 +408,6 @@ private:
     // Sensors don't read along a straight line.
     void connect(const std::vector<Item>& channels, ScanSignal& signal)
     {
-        DaqCtrlBaseImpl* const instant = m_bench.open(CtrlInstantAi);
         for (size_t channel = 0; channel < channels.size(); channel++) {
             sim::Card* const module = channels[channel].module;
             auto& inputs = *module->module<sim::AnalogInput>();
@@ -418,7 +418,7 @@ private:
             std::vector<double>& readings = m_readings[module];
             for (auto level = int32_t(readings.size()); level < kLevels; level++) {
                 inputs.connect(0, sim::constant(atTerminal(level)));
-                TInstantAiCtrl_ReadAny(instant, int32_t(channel), 1, nullptr, &readings.emplace_back());
+                TInstantAiCtrl_ReadAny(m_instant, int32_t(channel), 1, nullptr, &readings.emplace_back());
             }
             inputs.connect(channels[channel].number, [=, &signal](double seconds) {
                 return atTerminal(signal.level(seconds, int32_t(channel)));
@@ -480,11 +480,35 @@ private:
         return used.contains(m_bench.cards().front().get());
     }
 
+    // Of one channel, to one that the signals fit into as well. Its module may not have that.
+    void changeRange()
+    {
+        XArray* const all = TAiFeatures_getValueRanges(TAiCtrlBase_getFeatures(m_instant));
+        const ValueRange range =
+            *static_cast<ValueRange*>(TArray_getItem(all, m_random.number(0, TArray_getLength(all) - 1)));
+        TArray_Dispose(all);
+        MathInterval values = {};
+        int32_t unit = 0;
+        KvxGetValueRangeInformation(range, 0, nullptr, &values, &unit);
+        const bool isWide = std::ranges::all_of(m_readings, [&](const auto& module) {
+            return values.Min <= module.second.front() && values.Max >= module.second.back();
+        });
+        if (unit == UnitVolt && isWide) {
+            XArray* const channels = TAiCtrlBase_getChannels(m_instant);
+            const int32_t channel = m_random.number(0, TArray_getLength(channels) - 1);
+            m_random.note("range " + std::to_string(range) + " for " + std::to_string(channel));
+            TAiChannel_setValueRange(static_cast<AiChannelImpl*>(TArray_getItem(channels, channel)), range);
+        }
+    }
+
     // All that are prepared begin with the last start.
     void start()
     {
         stop();
         std::ranges::for_each(m_functions, [](const auto& function) { function->release(); });
+        if (m_instant) {
+            changeRange();
+        }
         do {
             std::ranges::for_each(m_functions, [](const auto& function) { function->choose(); });
         } while (!canRun());
@@ -588,6 +612,7 @@ private:
     RandomRun& m_random;
     std::map<sim::Card*, std::vector<double>> m_readings; // of each level
     Bench m_bench;
+    DaqCtrlBaseImpl* m_instant = nullptr; // of the analog inputs
     const int64_t m_otherThreads = otherThreads();
     std::vector<std::unique_ptr<Function>> m_functions;
     double m_rate = 1000;

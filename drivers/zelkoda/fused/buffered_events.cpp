@@ -143,7 +143,7 @@ ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status)
         for (const Participant& participant : m_participants) {
             const auto own = statusOf(participant, id).General;
             count = std::max(count, own.lParam / participant.width * m_width);
-            offset = own.rParam / participant.width * m_width;
+            offset = std::max(offset, own.rParam / participant.width * m_width);
         }
     } else if (event == CacheFault) {
         for (const Participant& participant : m_participants) {
