@@ -21,7 +21,7 @@ public:
     uint32_t copyMarks(uint32_t samples, std::span<DataMark> marks) const override;
 
 private:
-    uint64_t lost() const override { return 0; } // nothing is written over
+    uint64_t overwritten(uint64_t, uint64_t) const override { return 0; } // the card waits for room
     bool isActive(const Record& record) const;
     bool stopsByTrigger() const;
     uint32_t markCount(uint32_t samples) const; // among the next ones

@@ -58,22 +58,27 @@ uint64_t RingProgress::mostUntold(uint64_t told) const
     return std::min({m_section, m_samplesOfRun - std::min(told, m_samplesOfRun), m_spare});
 }
 
+// The client goes on with a whole scan.
+uint64_t RingProgress::overwritten(uint64_t unread, uint64_t untold) const
+{
+    const uint64_t end = unread + untold;
+    if (end <= length() || length() == 0) {
+        return 0;
+    }
+    const uint32_t scan = channelCount();
+    return (end - length() + scan - 1) / scan * scan;
+}
+
 uint32_t RingProgress::lasting(uint32_t unread) const
 {
-    const uint64_t untold = mostUntold(m_passed + unread);
-    return untold != 0 ? uint32_t(std::min<uint64_t>(unread, length() - untold)) : unread;
+    return uint32_t(unread - std::min<uint64_t>(unread, overwritten(unread, mostUntold(m_passed + unread))));
 }
 
 uint64_t RingProgress::lost() const
 {
     const uint64_t unread = allUnread();
     const uint64_t told = m_passed + unread;
-    const uint64_t end = unread + std::min(m_section - told % m_section, mostUntold(told));
-    if (end <= length() || length() == 0) {
-        return 0;
-    }
-    const uint32_t scan = channelCount();
-    return (end - length() + scan - 1) / scan * scan;
+    return overwritten(unread, std::min(m_section - told % m_section, mostUntold(told)));
 }
 
 // The kernel driver finds an overrun when it tells of the new samples, and none if we have made room by then.

@@ -78,8 +78,8 @@ protected:
 
     // All that the client has not read, also what was written over since.
     virtual uint64_t allUnread() const = 0;
-    // The oldest of them, in whole scans: the kernel driver has written over them, or may be about to.
-    virtual uint64_t lost() const;
+    // Of so many unread samples, the oldest that are gone when the kernel driver has written `untold` more.
+    virtual uint64_t overwritten(uint64_t unread, uint64_t untold) const;
     // The client goes on so many samples later.
     virtual void pass(uint64_t samples) = 0;
 
@@ -98,6 +98,7 @@ protected:
 private:
     uint32_t overrunPending() const { return m_spec.state.events + sizeof(uint32_t); }
     bool pausesBetweenRecords() const;
+    uint64_t lost() const; // already, or maybe just now
     // How many samples the kernel driver can write beyond the first `told` of this run before it tells of
     // more.
     uint64_t mostUntold(uint64_t told) const;
