@@ -81,25 +81,30 @@ uint64_t RingProgress::lost() const
     return overwritten(unread, std::min(m_section - told % m_section, mostUntold(told)));
 }
 
-// The kernel driver finds an overrun when it tells of the new samples, and none if we have made room by then.
 uint64_t RingProgress::skipLost()
 {
-    const bool reported = overrunReported();
+    const bool wasReported = overrunReported();
     const uint64_t samples = lost();
     if (samples != 0) {
         const uint32_t offset = unread().offset;
         pass(samples);
-        m_lost += samples;
-        m_kernel.store(m_spec.state.overrun, offset);
-        m_kernel.store(m_spec.state.overrun + 4, uint32_t(samples));
-        if (!reported) {
-            m_kernel.triggerEvent(EventId(m_spec.kind.dataReady + 1));
-        }
+        reportLost(offset, samples);
     }
-    if (reported || samples != 0) {
-        m_kernel.clearFlag(overrunPending());
+    if (wasReported || samples != 0) {
+        m_kernel.clearFlag(m_spec.state.pendingWord(Overrun));
     }
     return samples;
+}
+
+// The kernel driver finds an overrun when it tells of the new samples, and none if we have made room by then.
+void RingProgress::reportLost(uint32_t offset, uint64_t samples)
+{
+    m_lost += samples;
+    m_kernel.store(m_spec.state.overrun, offset);
+    m_kernel.store(m_spec.state.lostCount(), uint32_t(samples));
+    if (!overrunReported()) {
+        m_kernel.triggerEvent(EventId(uint32_t(m_spec.kind.dataReady) + Overrun));
+    }
 }
 
 uint32_t RingProgress::tellLost()
