@@ -56,14 +56,25 @@ BufferedDoCtrlImpl::BufferedDoCtrlImpl(const ControlKind& kind)
 
 ErrorCode BufferedDoCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
 {
-    m_sectionCount = readSectionCount();
+    loadRecord();
     return dio()->BfdDoPrepare(length, buffer);
+}
+
+void BufferedDoCtrlImpl::loadRecord()
+{
+    m_sectionCount = m_scanPort.value<int32_t>(kDoScanPort.sectionCount);
+    m_cycles = m_scanPort.value<int32_t>(kDoScanPort.cycles, 1);
 }
 
 ErrorCode BufferedDoCtrlImpl::RunOnce()
 {
-    return isEndless() || m_scanPort.value<int32_t>(kDoScanPort.cycles, 1) == 0 ? ErrorPropValueConflict
-                                                                                : Buffered::RunOnce();
+    Lock lock(m_mutex);
+    if (!isPrepared()) {
+        loadRecord();
+    }
+    const bool hasEnd = !isEndless() && m_cycles != 0;
+    lock.unlock();
+    return hasEnd ? Buffered::RunOnce() : ErrorPropValueConflict;
 }
 
 ErrorCode BufferedDoCtrlImpl::SetData(uint32_t count, uint8_t* data)

@@ -49,7 +49,7 @@ protected:
     std::span<TriggerImpl> triggers() override { return m_triggers; }
 
     // A record that has sections is played once.
-    bool isEndless() override { return (isPrepared() ? m_sectionCount : readSectionCount()) == 0; }
+    bool isEndless() override { return m_sectionCount == 0; }
 
     ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
     ErrorCode runModule() override { return dio()->BfdDoRun(); }
@@ -59,9 +59,11 @@ protected:
     ErrorCode writeModule(uint32_t& count, void* raw, double* scaled) override;
 
 private:
-    int32_t readSectionCount() { return m_scanPort.value<int32_t>(kDoScanPort.sectionCount); }
+    void loadRecord();
 
-    int32_t m_sectionCount = 0; // that the module was prepared with; another control may set it anew
+    // With the lock: what the module was prepared with. Another control may set it anew.
+    int32_t m_sectionCount = 0;
+    int32_t m_cycles = 1;
     TriggerImpl m_triggers[2] = {{this, 0, kDoTriggers}, {this, 1, kDoTriggers}};
 };
 

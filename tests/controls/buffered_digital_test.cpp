@@ -175,6 +175,7 @@ TEST_F(BufferedDigitalControl, PlaysSectionsOnceAndTheRestForEver)
     m_dio.set(CFG_DoPortSectionCount, 1);
     m_dio.set(CFG_DoPortCycles, 1);
     ASSERT_EQ(TBufferedDoCtrl_Prepare(m_control), Success);
+    m_dio.set(CFG_DoPortCycles, 0); // by another control
     EXPECT_EQ(TBufferedDoCtrl_RunOnce(m_control), Success);
     EXPECT_EQ(TDaqCtrlBase_getState(m_control), Stopped);
     EXPECT_EQ(TBufferedDoCtrl_Start(m_control), Success);
