@@ -35,7 +35,7 @@ ErrorCode BufferedCore::Prepare()
         refresh(); // the buffer of before may be gone
         return result;
     }
-    if (hasRunStarted()) {
+    if (m_run.hasStarted()) {
         endRun();
     }
     m_ownsBuffer = true;
@@ -54,11 +54,11 @@ bool BufferedCore::needsPreparation()
 }
 
 // The run may have ended while the handler was at work, and the program may have prepared the next one.
-ErrorCode BufferedCore::prepareToWrite(bool isOver)
+ErrorCode BufferedCore::prepareToWrite()
 {
     const Lock lock(m_mutex);
     const bool isNeeded = needsPreparation();
-    if (m_refilledRun && KernEventMonitor::IsDispatcher() && (isOver || isNeeded || m_refilledRun != m_run)) {
+    if (m_run.refilled && KernEventMonitor::IsDispatcher() && (isNeeded || m_run.refilled != m_run.number)) {
         return WarningFuncStopped;
     }
     return isNeeded ? Prepare() : Success;
@@ -67,7 +67,7 @@ ErrorCode BufferedCore::prepareToWrite(bool isOver)
 void BufferedCore::allowNextRun()
 {
     if (KernEventMonitor::IsDispatcher()) {
-        m_refilledRun.reset();
+        m_run.refilled.reset();
     }
 }
 
@@ -96,7 +96,7 @@ void BufferedCore::forgetBuffer()
     m_byRecord = false;
     m_controlState = Idle;
     endRun();
-    m_startedRun = 0;
+    m_run.started = 0;
 }
 
 void* BufferedCore::buffer()
@@ -144,10 +144,11 @@ ErrorCode BufferedCore::prepareAndStart()
 ErrorCode BufferedCore::startRun()
 {
     const Lock lock(m_mutex);
+    const uint64_t lastSignal = m_control.device().events().lastSignal();
     if (ErrorCode result = withBuffer([this] { return startModule(); })) {
         return result;
     }
-    beginRun();
+    beginRun(lastSignal);
     m_controlState = Running;
     return Success;
 }
@@ -155,6 +156,7 @@ ErrorCode BufferedCore::startRun()
 ErrorCode BufferedCore::stopRun()
 {
     const Lock lock(m_mutex);
+    allowNextRun();
     const ControlState state = m_control.getState();
     if (state < Prepared || (state != Running && m_buffered.preparesEachRun)) {
         endRun(); // a reader may wait for the coming one
@@ -181,23 +183,19 @@ void BufferedCore::refresh()
     }
 }
 
-bool BufferedCore::hasStarted()
-{
-    const Lock lock(m_mutex);
-    return m_startedRun != 0;
-}
-
 bool BufferedCore::hasLaneStopped(uint32_t channel)
 {
     return statusOf(EventId(m_buffered.stopped + int32_t(channel))).Words[m_buffered.stoppedWord] != 0;
 }
 
-void BufferedCore::beginRun()
+// After `lastSignal` the events are its own.
+void BufferedCore::beginRun(uint64_t lastSignal)
 {
-    if (hasRunStarted()) {
+    if (m_run.hasStarted()) {
         endRun();
     }
-    m_startedRun = m_run;
+    m_run.started = m_run.number;
+    m_control.device().events().forget(lastSignal);
 }
 
 // Its readers may still take what is left.
@@ -209,8 +207,8 @@ void BufferedCore::markStopped()
 
 void BufferedCore::endRun()
 {
-    m_run++;
-    m_recordsRead = 0;
+    m_run.number++;
+    m_run.recordsRead = 0;
     tellOutcome(WarningFuncStopped);
 }
 
@@ -279,31 +277,47 @@ void BufferedCore::handle(EventId event, std::span<Lane> lanes)
         return;
     }
     Lane& lane = lanes[uint32_t(event - rule->event)];
-    const bool reportsData = rule->how == BufferedEvent::Data;
+    const DaqModule* const module = m_control.module().get();
+    const BufferedEventArgs told = tell(event, *rule, lane);
+    const Lock lock(m_mutex);
+    if (module != m_control.module().get()) {
+        return; // a handler has bound the control to another device
+    }
+    if (rule->how == BufferedEvent::Acknowledge) {
+        clearEvent(m_control.module(), event, uint32_t(told.count), uint32_t(told.offset));
+    } else if (rule->how == BufferedEvent::Data && !lane.taken) {
+        clearEvent(m_control.module(), event);
+    }
+}
+
+// Answers what the handlers were told of the present run. That is nothing when the event belongs to the one
+// before, or when they have begun another.
+BufferedEventArgs BufferedCore::tell(EventId event, const BufferedEvent& rule, Lane& lane)
+{
+    const EventLink& events = m_control.device().events();
+    const bool reportsData = rule.how == BufferedEvent::Data;
     BufferedEventArgs args = {event};
     Lock lock(m_mutex); // the count must be that of the run which the handler is told of
-    if (reportsData) {
-        lane.taken = false;
-        m_refilledRun = m_startedRun;
+    lane.taken = false;
+    if (!m_run.hasEvents() || events.isForgotten()) {
+        return args;
     }
-    if (rule->tells >= BufferedEvent::Offset) {
-        const EventStatus status = statusOf(lane.event(rule->status));
+    if (rule.how != BufferedEvent::Plain) { // those tell of the end
+        m_run.refilled = m_run.started;
+    }
+    if (rule.tells >= BufferedEvent::Offset) {
+        const EventStatus status = statusOf(lane.event(rule.status));
         const uint32_t count = status.Words[DataCountWord];
         args.offset = int32_t(status.Words[DataOffsetWord]);
         args.count =
-            rule->tells >= BufferedEvent::Count ? int32_t(reportsData ? wholeScans(count) : count) : 0;
-        args.markCount = rule->tells >= BufferedEvent::MarkCount ? int32_t(status.Words[MarkCountWord]) : 0;
+            rule.tells >= BufferedEvent::Count ? int32_t(reportsData ? wholeScans(count) : count) : 0;
+        args.markCount = rule.tells >= BufferedEvent::MarkCount ? int32_t(status.Words[MarkCountWord]) : 0;
     }
     lock.unlock();
-    const DaqModule* const module = m_control.module().get();
     if (!reportsData || args.count != 0) {
-        guarded([&] { report(rule->event, lane, args); });
+        guarded([&] { report(rule.event, lane, args); });
     }
     lock.lock();
-    m_refilledRun.reset();
-    // A handler may have bound the control to another device.
-    if (module == m_control.module().get() &&
-        (rule->how == BufferedEvent::Acknowledge || (reportsData && !lane.taken))) {
-        clearEvent(m_control.module(), event);
-    }
+    m_run.refilled.reset();
+    return events.isForgotten() ? BufferedEventArgs{event} : args;
 }

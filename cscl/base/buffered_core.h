@@ -10,7 +10,8 @@
 //
 // A RUN lasts from a start to the next start or preparation, or until the buffer is gone. A call that waits
 // is a `Visit` of the present run, or of the coming one when the control has not started yet, and ends with
-// it.
+// it. Handlers hear nothing of a run once the next one has started, and what they acknowledge is what they were
+// told.
 //
 // THREADS: The module's calls for buffered work are made with the core's lock held, one at a time. Not so a
 // call that returns only when the hardware has stopped, and no thread holds the lock while it waits, calls a
@@ -124,13 +125,14 @@ protected:
     ErrorCode checkIdle();
     // Prepared, running or stopped.
     bool isPrepared() { return m_control.getState() >= Prepared; }
-    // Since the control has its buffer.
-    bool hasStarted();
     // Prepares, if need be, for data that the program writes. `WarningFuncStopped` when they come from a
-    // handler that refills the buffer for a run which is over, as `isOver` may say of one that was stopped.
-    ErrorCode prepareToWrite(bool isOver = false);
+    // handler that refills the buffer for a run which is over.
+    ErrorCode prepareToWrite();
     // The handler that ends a run itself may write for the next one.
     void allowNextRun();
+    // Nobody reads or refills the buffer for the present run from now on. Its events are still told.
+    void endRun();
+    void resumeRun() { m_run.started = m_run.number; } // that could not be stopped
 
     ErrorCode prepareAndStart();
     ErrorCode startRun(); // of a prepared control
@@ -192,10 +194,9 @@ private:
     bool needsPreparation();
     void giveBack();
     void forgetBuffer();
-    void beginRun();
-    void endRun();
-    bool hasRunStarted() const { return m_startedRun == m_run; }
+    void beginRun(uint64_t lastSignal);
     void markStopped();
+    BufferedEventArgs tell(EventId event, const BufferedEvent& rule, Lane& lane);
     void tellOutcome(ErrorCode outcome);
     uint32_t wholeScans(uint32_t samples) const { return samples - samples % m_scanCount; }
     ErrorCode take(Lane& lane, Wanted& wanted);
@@ -211,11 +212,16 @@ private:
     int32_t m_length = 0;
     bool m_byRecord = false;
 
-    // With the lock: the run
-    uint32_t m_run = 1;        // the number of the present or the coming one
-    uint32_t m_startedRun = 0; // of the last that has started; 0: none since the control has its buffer
-    std::optional<uint32_t> m_refilledRun; // of whose data a handler hears now
-    uint32_t m_recordsRead = 0;
+    // With the lock
+    struct Run {
+        uint32_t number = 1;  // of the present run, or of the coming one
+        uint32_t started = 0; // the last one since the control has its buffer; 0: none
+        uint32_t recordsRead = 0;
+        std::optional<uint32_t> refilled; // by the handler that is at work
+
+        bool hasStarted() const { return started == number; }
+        bool hasEvents() const { return started != 0; }
+    } m_run;
 
     // With the lock: who waits
     std::condition_variable_any m_changed;

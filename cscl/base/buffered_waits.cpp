@@ -21,7 +21,7 @@ BufferedCore::Visit::Visit(BufferedCore& core)
     , m_lock(core.m_mutex)
 {
     core.refresh();
-    m_run = core.m_run;
+    m_run = core.m_run.number;
     core.m_visits++;
 }
 
@@ -45,7 +45,7 @@ ErrorCode BufferedCore::Visit::wait(Clock::time_point end)
     }
     m_core.m_changed.wait_until(m_lock, std::min(end, now + kLongestWait));
     m_core.refresh();
-    return m_core.m_run == m_run ? Success : WarningFuncStopped;
+    return m_core.m_run.number == m_run ? Success : WarningFuncStopped;
 }
 
 // Readers of a lane take turns. A read by a program's handler does not wait for its turn: the reader that has
@@ -111,15 +111,15 @@ ErrorCode BufferedCore::waitForStop(Visit& visit)
 
 ErrorCode BufferedCore::runWithin(Visit& visit, const std::function<ErrorCode()>& run)
 {
-    beginRun();
-    const uint32_t thisRun = m_run;
+    beginRun(m_control.device().events().lastSignal());
+    const uint32_t thisRun = m_run.started;
     const bool isHandler = KernEventMonitor::IsDispatcher();
     m_handlersInModule += isHandler;
     const ErrorCode result = visit.callUnlocked(run);
     m_handlersInModule -= isHandler;
     refresh();
     // A setting that was changed meanwhile still needs a new preparation.
-    if (result == Success && m_run == thisRun && m_controlState != Idle) {
+    if (result == Success && m_run.started == thisRun && m_controlState != Idle) {
         markStopped();
     }
     return result;
@@ -210,9 +210,9 @@ ErrorCode BufferedCore::readUntil(Clock::time_point end, Visit& visit, Lane& lan
         const bool stopped =
             m_controlState == Stopped || m_control.isRemoved() || status.Words[m_buffered.stoppedWord] != 0;
         const uint32_t wantedBefore = wanted.count;
-        if (!m_byRecord || stopped || m_recordsRead < status.Words[RecordCountWord]) {
+        if (!m_byRecord || stopped || m_run.recordsRead < status.Words[RecordCountWord]) {
             const ErrorCode result = takeReady(lane, wanted);
-            m_recordsRead += result == WarningRecordEnd;
+            m_run.recordsRead += result == WarningRecordEnd;
             if (wanted.count == 0 || result != Success) {
                 return result;
             }

@@ -225,7 +225,9 @@ void DaqCtrlBaseImpl::fire(EventId event, void* args)
 void DaqCtrlBaseImpl::fireAndClear(EventId event, EventId kernelEvent, void* args)
 {
     const DaqModule* const source = module().get();
-    fire(event, args);
+    if (!events().isForgotten()) {
+        fire(event, args);
+    }
     if (source == module().get()) {
         clearEvent(module(), kernelEvent);
     }

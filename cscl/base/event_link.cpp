@@ -90,6 +90,17 @@ void EventLink::await(EventId event)
     KernEventMonitor::AwaitCalls(call, this, event);
 }
 
+uint64_t EventLink::lastSignal()
+{
+    const std::lock_guard lock(m_mutex);
+    return m_device ? KernEventMonitor::LastSignal(m_device->getNumber()) : 0;
+}
+
+bool EventLink::isForgotten() const
+{
+    return KernEventMonitor::DispatchedSignal() <= m_lastForgotten;
+}
+
 void EventLink::call(EventId event, void* link)
 {
     EventLink& self = *static_cast<EventLink*>(link);

@@ -57,6 +57,12 @@ public:
     // The waiting of `stop` alone, for who has withdrawn the event under a lock.
     void await(EventId event);
 
+    // Each start of a run asks for the last signal before it, and when it has succeeded forgets all up to
+    // that: they belong to former runs. `isForgotten` tells that of the event that is being heard.
+    uint64_t lastSignal();
+    void forget(uint64_t lastSignal) { m_lastForgotten = lastSignal; }
+    bool isForgotten() const;
+
 private:
     static void call(EventId event, void* link);
 
@@ -69,6 +75,8 @@ private:
     std::map<EventId, int> m_purposes;
     int m_calls = 0; // two when a handler has bound the control to another device
     std::vector<std::function<void()>> m_whenQuiet;
+
+    std::atomic<uint64_t> m_lastForgotten = 0;
 };
 
 #endif

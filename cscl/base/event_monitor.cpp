@@ -70,6 +70,8 @@ constexpr size_t kEventsPerListener = MAXIMUM_WAIT_OBJECTS - 1;
 std::mutex& monitorsMutex = *new std::mutex;
 using Lock = std::unique_lock<std::mutex>;
 
+uint64_t lastSignal = 0; // counts those of all devices
+
 // The events of one device number. Listener threads wait for them and queue what is signalled for the
 // dispatcher thread, which calls the callbacks. Neither needs memory for that: `add` provides it.
 class DeviceMonitor {
@@ -78,6 +80,9 @@ public:
     void remove(EventId id, KernCallback function, void* user, Lock& lock);
 
     const Callback<KernCallback>* running() const { return m_running.get(); }
+    uint64_t dispatchedSignal() const { return m_dispatchedSignal; }
+    // All that was signalled before has its number when this returns.
+    void numberSignals(Lock& lock);
     // False when that would be for ever.
     bool awaitRunning(Lock& lock);
 
@@ -95,14 +100,16 @@ private:
         EventId id;
         Listener* listener;
         Callbacks<KernCallback> callbacks = {};
+        uint64_t lastSignal = 0;
     };
 
     Listener& chooseListener(EventId id);
     bool startThreads();
     void reportChange(Listener& listener);
+    void awaitChange(const Listener& listener, Lock& lock);
     void stopWatching(HANDLE event, Lock& lock);
     void listen(Listener& listener);
-    void queue(HANDLE event, EventId id);
+    void queue(HANDLE event, Watch& watch);
     void dispatch();
     const DeviceMonitor* awaited() const;
 
@@ -112,6 +119,7 @@ private:
     std::condition_variable m_signal;
     std::thread m_dispatcher;
     Callbacks<KernCallback> m_due; // of the event that is being dispatched
+    uint64_t m_dispatchedSignal = 0;
     std::shared_ptr<Callback<KernCallback>> m_running;
     uint64_t m_calls = 0;               // that have returned
     std::condition_variable m_progress; // a callback has returned, or a listener has seen a change
@@ -205,9 +213,27 @@ void DeviceMonitor::stopWatching(HANDLE event, Lock& lock)
     std::erase(m_signalled, event);
     std::erase(listener.events, event);
     reportChange(listener);
+    awaitChange(listener, lock);
+}
+
+// Returns when the thread waits for the events of its present list, and has queued what it had heard.
+void DeviceMonitor::awaitChange(const Listener& listener, Lock& lock)
+{
     m_progress.wait_for(lock, kLongestWaitForListener, [&, change = listener.changes] {
         return !listener.thread.joinable() || listener.seenChanges >= change;
     });
+}
+
+// Takes the signals that no listener has heard yet. Removal and return have an order that only theirs keeps.
+void DeviceMonitor::numberSignals(Lock& lock)
+{
+    for (auto& [event, watch] : m_watches) {
+        if (!isPlugEvent(watch.id) && WaitForMultipleObjects(1, &event, false, 0) == WAIT_OBJECT_0) {
+            queue(event, watch);
+        }
+    }
+    std::ranges::for_each(m_listeners, [this](Listener& each) { reportChange(each); });
+    std::ranges::for_each(m_listeners, [&](const Listener& each) { awaitChange(each, lock); });
 }
 
 // The dispatcher, and each listener that has events.
@@ -262,18 +288,19 @@ void DeviceMonitor::listen(Listener& listener)
 
         const auto watch = index < count ? m_watches.find(events[index]) : m_watches.end();
         if (watch != m_watches.end()) {
-            queue(watch->first, watch->second.id);
+            queue(watch->first, watch->second);
         }
     }
 }
 
 // An event that is queued already keeps its place. Not so removal and return, of which the last must win.
-void DeviceMonitor::queue(HANDLE event, EventId id)
+void DeviceMonitor::queue(HANDLE event, Watch& watch)
 {
-    if (id == EvtDeviceRemoved) {
+    watch.lastSignal = ++lastSignal;
+    if (watch.id == EvtDeviceRemoved) {
         removals++;
     }
-    if (isPlugEvent(id)) {
+    if (isPlugEvent(watch.id)) {
         std::erase(m_signalled, event);
     }
     if (std::ranges::count(m_signalled, event) == 0) {
@@ -288,7 +315,9 @@ void DeviceMonitor::dispatch()
     Lock lock(monitorsMutex);
     for (;;) {
         m_signal.wait(lock, [this] { return !m_signalled.empty(); });
-        m_due = m_watches.at(m_signalled.front()).callbacks;
+        const Watch& watch = m_watches.at(m_signalled.front());
+        m_due = watch.callbacks;
+        m_dispatchedSignal = watch.lastSignal;
         m_signalled.erase(m_signalled.begin());
         for (size_t i = 0; i < m_due.size(); i++) { // `add` may move them
             const Callback<KernCallback>& callback = *m_due[i];
@@ -356,6 +385,18 @@ bool KernEventMonitor::AwaitCalls(KernCallback callback, void* user, std::option
 bool KernEventMonitor::IsDispatcher()
 {
     return t_dispatched != nullptr;
+}
+
+uint64_t KernEventMonitor::DispatchedSignal()
+{
+    return t_dispatched->dispatchedSignal();
+}
+
+uint64_t KernEventMonitor::LastSignal(int32_t deviceNumber)
+{
+    Lock lock(monitorsMutex);
+    monitors[deviceNumber].numberSignals(lock);
+    return lastSignal;
 }
 
 const std::atomic<uint32_t>& KernEventMonitor::Removals(int32_t deviceNumber)

@@ -42,6 +42,12 @@ public:
 
     // Whether the calling thread is a dispatcher.
     static bool IsDispatcher();
+
+    // Signals are numbered as they come: the last that belongs to the call which this dispatcher makes, and
+    // the last so far.
+    static uint64_t DispatchedSignal();
+    static uint64_t LastSignal(int32_t deviceNumber);
+
     // Counts the signals of `EvtDeviceRemoved` as they come, also while the dispatcher is busy.
     static const std::atomic<uint32_t>& Removals(int32_t deviceNumber);
 };

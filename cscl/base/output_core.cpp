@@ -39,7 +39,11 @@ ErrorCode OutputCore::Stop(int32_t action)
     if (!m_blocks && !isPrepared()) {
         return Success;
     }
+    endRun(); // before a handler can refill the buffer of a module that has stopped
     const ErrorCode result = visit.callUnlocked([&] { return stopModule(uint32_t(action)); });
+    if (ZelFailed(result)) {
+        resumeRun();
+    }
     if (result == ErrorFuncNotInited) {
         Release(); // a fused device has lost the buffer by itself
     }
@@ -49,9 +53,7 @@ ErrorCode OutputCore::Stop(int32_t action)
 ErrorCode OutputCore::write(Lane& lane, uint32_t count, void* raw, double* scaled)
 {
     const Lock lock(m_mutex);
-    // A handler may write for the next run when this one has played once, but not when the program has
-    // stopped an endless one.
-    ErrorCode result = prepareToWrite(hasStopped() && isEndless());
+    ErrorCode result = prepareToWrite();
     if (result != Success) {
         return result;
     }

@@ -36,6 +36,13 @@ protected:
 
 private:
     ErrorCode startModule() final { return isEndless() ? runModule() : runModuleOnce(true); }
+    // After a run that has played once, handlers may write for the next one.
+    void onStopped() final
+    {
+        if (isEndless()) {
+            endRun();
+        }
+    }
     // Why the output can't start: it runs, or isn't prepared and so has no data.
     ErrorCode checkPrepared();
     ErrorCode fillRing(uint32_t count, const void* raw, double* scaled);

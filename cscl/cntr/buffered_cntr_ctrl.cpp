@@ -221,13 +221,13 @@ ErrorCode BfdCntrCtrlImpl::prepareCounter(uint32_t counter)
     return hasTriggers ? m_triggers[0].copyTo(counter) : Success;
 }
 
-// Handlers are spared the events of the last run.
 ErrorCode BfdCntrCtrlImpl::startModule()
 {
     // Without a counter or a pulse nothing was prepared, and the module would start what it had before.
     if (capacity() == 0) {
         return ErrorFuncNotInited;
     }
+    // The last run may have left a flag.
     for (const Lane& lane : m_lanes) {
         for (const BufferedEvent& rule : m_buffered.events) {
             if (takesPart(lane) && UserEventManager::IsExist(sender(), rule.event)) {
@@ -254,10 +254,8 @@ void BfdCntrCtrlImpl::OnKernEvent(EventId event)
 
 void BfdCntrCtrlImpl::report(EventId event, const Lane& lane, BufferedEventArgs& args)
 {
-    if (hasStarted()) {
-        BfdCntrEventArgs counterArgs = {args.id, int32_t(lane.channel), args.offset, args.count};
-        fire(event, &counterArgs);
-    }
+    BfdCntrEventArgs counterArgs = {args.id, int32_t(lane.channel), args.offset, args.count};
+    fire(event, &counterArgs);
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -172,23 +172,27 @@ TEST(ClockedOutput, AProgramThatRefillsTooLateIsTold)
 // The underrun is acknowledged only after the handler.
 TEST(ClockedOutput, ARingThatAnUnderrunHandlerBeginsAnewIsEmpty)
 {
-    constexpr ZelEventHandler kHandlers[] = {
-        [](void* control, void*, void*) {
-            TBufferedAoCtrl_Stop(static_cast<DaqCtrlBaseImpl*>(control), StopAtOnce);
-        },
-        [](void* control, void*, void*) {
-            TBufferedAoCtrl_Release(static_cast<DaqCtrlBaseImpl*>(control));
-            TBufferedAoCtrl_Prepare(static_cast<DaqCtrlBaseImpl*>(control));
+    constexpr void (*kBeginnings[])(DaqCtrlBaseImpl*) = {
+        [](DaqCtrlBaseImpl* control) { TBufferedAoCtrl_Stop(control, StopAtOnce); },
+        [](DaqCtrlBaseImpl* control) {
+            TBufferedAoCtrl_Release(control);
+            TBufferedAoCtrl_Prepare(control);
         },
     };
     for (const uint32_t product : kClockedProducts) {
-        for (const auto handler : kHandlers) {
+        for (const auto begin : kBeginnings) {
+            HeardEvents<EventId> acknowledged;
+            Handler beginner;
             Player player(product);
-            TDaqCtrlBase_addEventHandler(player.control, EvtBufferedAoUnderrun, handler, nullptr);
-            player.heard.listen(player.control, EvtBufferedAoStopped);
+            beginner.react = [&] {
+                begin(player.control);
+                player.card.signal(EvtPropertyChanged); // comes after the acknowledgement
+            };
+            beginner.listen(player.control, EvtBufferedAoUnderrun);
+            acknowledged.listen(player.control, EvtPropertyChanged);
             player.start(true);
             player.clocked.play(kScans + 3);
-            player.heard.next(); // comes after the acknowledgement
+            acknowledged.next();
             int32_t room = 0;
             int32_t offset = 0;
             TBufferedAoCtrl_GetBufferStatus(player.control, &room, &offset);
@@ -225,6 +229,33 @@ TEST(ClockedOutput, AHandlerThatRefillsAnEndedRunIsSentAway)
         ended.set_value();
         EXPECT_EQ(answer.get_future().get(), WarningFuncStopped);
         EXPECT_EQ(player.state(), afterwards);
+    }
+}
+
+// Not even while it has samples left to play. A run that can't be stopped goes on.
+TEST(ClockedOutput, TakesNoRefillOnceTheProgramHasStoppedIt)
+{
+    const struct {
+        int machine;
+        ErrorCode stopped;
+        ErrorCode refilled;
+    } kCases[] = {{0, Success, WarningFuncStopped}, {EIO, ErrorDeviceIoTimeOut, Success}};
+    for (const auto& row : kCases) {
+        Log<ErrorCode> answers;
+        Handler refill;
+        Player player(ProductKX679);
+        refill.react = [&] {
+            double volts[kChannels] = {};
+            answers.add(TBufferedAoCtrl_SetData(player.control, sizeof(double), kChannels, volts));
+        };
+        refill.listen(player.control, EvtBufferedAoDataTransmitted);
+        player.start(true);
+        player.clocked.play(kSection);
+        EXPECT_EQ(answers.next(), Success);
+        player.card.answer(IOCTL_FAO_EXEC, [&](const sim::Request&) { return row.machine; });
+        EXPECT_EQ(TBufferedAoCtrl_Stop(player.control, StopAfterData), row.stopped);
+        player.clocked.play(kSection);
+        EXPECT_EQ(answers.next(), row.refilled);
     }
 }
 

@@ -291,6 +291,7 @@ TEST_F(AnalogOutputControl, TellsHandlersHowFarTheHardwareIs)
     };
     selectBuffered();
     TBufferedAoCtrl_Prepare(m_control);
+    TBufferedAoCtrl_Start(m_control);
     for (const auto& expected : cases) {
         std::promise<BfdAoEventArgs> heard;
         const ZelEventHandler handler = [](void*, void* args, void* heard) {
