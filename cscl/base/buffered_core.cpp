@@ -7,6 +7,7 @@
 #include "cscl/base/event_monitor.h"
 #include "user/guarded.h"
 #include "xdev/event_status.h"
+#include "xdev/prop_access.h"
 #include "xdev/xdev_handles.h"
 
 // ---------------------------------------------------------------------------------------------
@@ -24,13 +25,13 @@ ErrorCode BufferedCore::Prepare()
     }
     m_controlState = Idle;
     uint32_t length = 0;
-    if (ErrorCode result = applySettings(length)) {
-        return result;
-    }
     const uint32_t removals = m_control.removals();
     void* buffer = nullptr;
-    const ErrorCode result =
-        m_moduleBuffer->prepare(this, buffer, [&](void*& ring) { return prepareModule(length, ring); });
+    const ErrorCode result = m_moduleBuffer->prepare(this, buffer, [&](void*& ring) {
+        const std::unique_lock settings = lockProperties(m_control.module()); // other controls set them, too
+        const ErrorCode refusal = applySettings(length);
+        return refusal ? refusal : prepareModule(length, ring);
+    });
     if (ZelFailed(result)) {
         refresh(); // the buffer of before may be gone
         return result;

@@ -60,28 +60,23 @@ BfdCntrCtrlImpl::BfdCntrCtrlImpl(const ControlKind& kind)
 
 ErrorCode BfdCntrCtrlImpl::setChannelStart(int32_t start)
 {
-    return setRange(CFG_ScanChannelStart, m_channelStart, start);
+    const int32_t countBefore = m_channelCount;
+    const ErrorCode result = chooseCounters(CFG_ScanChannelStart, sizeof start, &start);
+    return result == Success && m_channelCount < countBefore ? WarningPropValueOutOfRange : result;
 }
 
 ErrorCode BfdCntrCtrlImpl::setChannelCount(int32_t count)
 {
-    return setRange(CFG_ScanChannelCount, m_channelCount, count);
-}
-
-// The device has the last word.
-ErrorCode BfdCntrCtrlImpl::setRange(PropertyId id, std::atomic<int32_t>& kept, int32_t value)
-{
-    if (!isSelected()) {
-        return ErrorFuncNotInited;
-    }
-    const ErrorCode result = m_features.setValue(id, value, kSettingRules);
-    kept = readValue<int32_t>(module(), id, kept);
-    return result;
+    return chooseCounters(CFG_ScanChannelCount, sizeof count, &count);
 }
 
 ErrorCode BfdCntrCtrlImpl::getChannelMap(uint32_t count, uint8_t* map)
 {
-    return m_features.map(CFG_ScanEnabledChannels, count, map);
+    if (!isSelected()) {
+        return m_features.map(CFG_ScanEnabledChannels, count, map);
+    }
+    const Lock lock(m_mutex);
+    return DefCopyPtr(m_chosen.data(), uint32_t(counterCount()), map, count);
 }
 
 ErrorCode BfdCntrCtrlImpl::setChannelMap(uint32_t count, const uint8_t* map)
@@ -95,17 +90,49 @@ ErrorCode BfdCntrCtrlImpl::setChannelMap(uint32_t count, const uint8_t* map)
     if (count < uint32_t(counterCount())) {
         return ErrorBufferTooSmall;
     }
-    const ErrorCode result = m_features.setMap(CFG_ScanEnabledChannels, count, map);
-    if (ZelFailed(result)) {
-        return result;
+    return chooseCounters(CFG_ScanEnabledChannels, count, map);
+}
+
+// By a property of the module, which has the last word.
+ErrorCode BfdCntrCtrlImpl::chooseCounters(PropertyId id, uint32_t size, const void* value)
+{
+    if (!isSelected()) {
+        return ErrorFuncNotInited;
     }
-    const std::span<const uint8_t> counters(map, size_t(counterCount()));
-    const auto first = std::ranges::find_if(counters, [](uint8_t takesPart) { return takesPart != 0; });
-    if (first != counters.end()) {
-        m_channelStart = int32_t(first - counters.begin());
-        m_channelCount = int32_t(counters.end() - first - std::count(first, counters.end(), 0));
+    const Lock lock(m_mutex);
+    const std::unique_lock settings = lockProperties(module());
+    restoreCounters();
+    const ErrorCode result = m_features.setMap(id, size, value);
+    if (!ZelFailed(result)) {
+        loadCounters();
     }
     return result;
+}
+
+BfdCntrCtrlImpl::CounterMap BfdCntrCtrlImpl::readCounters()
+{
+    CounterMap map = {};
+    m_features.map(CFG_ScanEnabledChannels, uint32_t(map.size()), map.data());
+    return map;
+}
+
+void BfdCntrCtrlImpl::loadCounters()
+{
+    m_chosen = readCounters();
+    const auto first = std::ranges::find_if(m_chosen, std::identity());
+    if (first != m_chosen.end()) {
+        m_channelStart = int32_t(first - m_chosen.begin());
+        m_channelCount = int32_t(m_chosen.end() - first - std::count(first, m_chosen.end(), 0));
+    }
+}
+
+// Another control may have chosen others since. If not, the module keeps the range as it was written, so that
+// a program may set start and count in either order.
+ErrorCode BfdCntrCtrlImpl::restoreCounters()
+{
+    const bool isSame = readCounters() == m_chosen;
+    return isSame ? Success
+                  : m_features.setMap(CFG_ScanEnabledChannels, uint32_t(counterCount()), m_chosen.data());
 }
 
 BfdCntrCtrlImpl::Lane* BfdCntrCtrlImpl::findLane(int32_t channel)
@@ -126,21 +153,16 @@ void BfdCntrCtrlImpl::loadSettings()
 {
     m_channelStart = readValue<int32_t>(module(), CFG_ScanChannelStart);
     m_channelCount = readValue<int32_t>(module(), CFG_ScanChannelCount);
+    loadCounters();
     m_record.sectionLength = readOfFirst(CFG_RecordSectionLengthes);
     m_record.sectionCount = readOfFirst(CFG_RecordSectionCounts);
-    getSampleClkSrc();
-}
-
-// A source that is not offered gives way to the first one that is.
-SignalDrop BfdCntrCtrlImpl::getSampleClkSrc()
-{
     m_sampleClkSrc = SignalDrop(readOfFirst(CFG_SamplingClockSources, m_sampleClkSrc));
+    // A source that is not offered gives way to the first one that is.
     DaqProperty offered(module(), sampleClockSources());
     const std::span<SignalDrop> sources = offered.elements<SignalDrop>();
     if (!sources.empty() && !std::ranges::count(sources, m_sampleClkSrc.load())) {
         m_sampleClkSrc = sources.front();
     }
-    return m_sampleClkSrc;
 }
 
 ErrorCode BfdCntrCtrlImpl::setSampleClkSrc(SignalDrop source)
@@ -169,30 +191,21 @@ ErrorCode BfdCntrCtrlImpl::applySettings(uint32_t& length)
     if (m_samples < 0) {
         return ErrorParamOutOfRange;
     }
-    uint8_t map[MAX_CNTR_CH_COUNT] = {};
-    const ErrorCode mapRead = getChannelMap(sizeof map, map);
-    if (ZelFailed(mapRead)) {
-        return mapRead;
-    }
-    m_chosenMask = 0;
-    for (uint32_t counter = 0; counter < std::size(map); counter++) {
-        if (map[counter]) {
-            const ErrorCode result = prepareCounter(counter);
-            if (ZelFailed(result)) {
-                return result;
-            }
-            m_chosenMask |= 1u << counter;
+    ErrorCode result = restoreCounters();
+    for (uint32_t counter = 0; counter < m_chosen.size() && !ZelFailed(result); counter++) {
+        if (m_chosen[counter]) {
+            result = prepareCounter(counter);
         }
     }
     length = uint32_t(m_samples);
-    return Success;
+    return ZelFailed(result) ? result : Success;
 }
 
 ErrorCode BfdCntrCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
 {
     const ErrorCode result = counters()->BfdCtPrepare(length);
     if (!ZelFailed(result)) {
-        m_channelMask = m_chosenMask;
+        std::ranges::copy(m_chosen, m_prepared);
     } else if (counters()->BfdCtGetState() == Idle) {
         buffer = nullptr; // the module has given up all rings
     }
@@ -304,11 +317,6 @@ ErrorCode BfdPwModulatorCtrlImpl::setSamples(int32_t samples)
         OnPropChanged(); // a control that was prepared for no pulses has no buffer to keep
     }
     return result;
-}
-
-int32_t BfdPwModulatorCtrlImpl::getIntervalCount()
-{
-    return m_record.sectionLength = readOfFirst(CFG_RecordSectionLengthes, m_record.sectionLength);
 }
 
 ErrorCode BfdPwModulatorCtrlImpl::setIntervalCount(int32_t count)

@@ -26,7 +26,7 @@ public:
     ErrorCode getChannelMap(uint32_t count, uint8_t* map);
     ErrorCode setChannelMap(uint32_t count, const uint8_t* map);
 
-    SignalDrop getSampleClkSrc();
+    SignalDrop getSampleClkSrc() const { return m_sampleClkSrc; }
     ErrorCode setSampleClkSrc(SignalDrop source);
     // Null for a trigger that there can't be.
     TriggerImpl* trigger(int32_t index);
@@ -61,15 +61,20 @@ protected:
     std::atomic<int32_t> m_samples = 0; // in the buffer of each counter; 0: the module decides
 
 private:
-    ErrorCode setRange(PropertyId id, std::atomic<int32_t>& kept, int32_t value);
+    using CounterMap = std::array<uint8_t, MAX_CNTR_CH_COUNT>; // not 0 for those that take part
+
+    ErrorCode chooseCounters(PropertyId id, uint32_t size, const void* value);
+    CounterMap readCounters();
+    void loadCounters();
+    ErrorCode restoreCounters();
     PropertyId sampleClockSources() const { return PropertyId(m_data.sampleClockSources + m_channelStart); }
     ErrorCode prepareCounter(uint32_t counter);
-    bool takesPart(const Lane& lane) const { return m_channelMask >> lane.channel & 1; }
+    bool takesPart(const Lane& lane) const { return m_prepared[lane.channel]; }
 
     std::atomic<SignalDrop> m_sampleClkSrc = SignalNone;
     BfdCntrTriggerImpl m_triggers[4] = {{this, 0}, {this, 1}, {this, 2}, {this, 3}};
-    uint32_t m_chosenMask = 0;               // of the counters that are being prepared
-    std::atomic<uint32_t> m_channelMask = 0; // of the counters that are prepared
+    CounterMap m_chosen = {}; // with the lock
+    std::atomic<bool> m_prepared[MAX_CNTR_CH_COUNT] = {};
 };
 
 // Reads counts or pulse widths.
@@ -92,7 +97,7 @@ public:
     int32_t getSamples() const { return m_samples; }
     ErrorCode setSamples(int32_t samples);
     // Pulses from one report to the next.
-    int32_t getIntervalCount();
+    int32_t getIntervalCount() const { return m_record.sectionLength; }
     ErrorCode setIntervalCount(int32_t count);
     // Plays without an end, or the buffer once.
     bool getStreaming() const { return m_record.sectionCount == 0; }

@@ -121,6 +121,47 @@ TEST_P(BufferedCounting, DoublesNothingAfterAnOverrunThatNobodyHears)
     }
 }
 
+TEST_P(BufferedCounting, IsOfTheCountersThatItsControlHasChosen)
+{
+    RingBench bench(GetParam());
+    const Control first = bench.select(CtrlBfdEventCounter, 100, 0);
+    const Control second = bench.select(CtrlBfdEventCounter, 100, 0);
+    const SignalDrop clock = TBfdEcCtrl_getSampleClkSrc(first);
+    EXPECT_EQ(TCntrCtrlBase_setChannelStart(first, 0), Success);
+    EXPECT_EQ(TCntrCtrlBase_setChannelStart(second, 1), Success);
+    EXPECT_EQ(TCntrCtrlBase_setChannelCount(first, 2), Success);
+    EXPECT_EQ(TCntrCtrlBase_setChannelCount(second, 1), Success);
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(first, true), Success);
+    EXPECT_EQ(TBfdEcCtrl_getSampleClkSrc(first), clock);
+    for (uint32_t counter : {0, 1}) {
+        EXPECT_EQ(bench.counters.function(counter), CapBfdEventCounter) << counter;
+    }
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(first, false), Success);
+    const int32_t last = int32_t(bench.counters.count()) - 1;
+    EXPECT_EQ(TCntrCtrlBase_setChannelStart(first, last), WarningPropValueOutOfRange); // no room for two
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(second, true), Success);
+    EXPECT_EQ(bench.counters.function(0), CapNone);
+    EXPECT_EQ(bench.counters.function(1), CapBfdEventCounter);
+}
+
+// Each keeps to its own kind of samples, whoever prepares first.
+TEST(BufferedCounters, CanBeStartedByTwoThreads)
+{
+    const RingBench bench(ProductKX615);
+    const auto work = [&](ControlKindBit kind, CounterCapability mode) {
+        const Control control = bench.select(kind, 100, 0);
+        EXPECT_EQ(TCntrCtrlBase_setChannelStart(control, 0), Success);
+        for (int run = 0; run < 300; run++) {
+            if (TCntrCtrlBase_setEnabled(control, true) == Success) {
+                EXPECT_EQ(bench.counters.function(0), mode);
+                TCntrCtrlBase_setEnabled(control, false);
+            }
+        }
+    };
+    const auto other = std::async(std::launch::async, work, CtrlBfdPwMeter, CapBfdPwMeter);
+    work(CtrlBfdUdCounter, CapBfdUdCounter);
+}
+
 TEST_P(BufferedCounting, IsNotTakenOverByAControlOfAnotherCounter)
 {
     RingBench bench(GetParam());
