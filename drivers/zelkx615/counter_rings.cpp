@@ -147,16 +147,17 @@ void Kx615Counters::describeEvent(CounterEvent event, EventStatus& status)
     }
 }
 
-bool Kx615Counters::acknowledgeEvent(CounterEvent event, uint32_t samples)
+bool Kx615Counters::acknowledgeEvent(CounterEvent event, const EventStatus& status)
 {
+    const auto& told = status.CntrStoped;
     switch (event.kind) {
     case EvtCoDataTransmitted:
-        moveOn(event.counter, m_buffered.ring.written, samples, 1);
+        moveOn(event.counter, m_buffered.ring.written, told.DataCount, 1);
         return true;
     case EvtCoUnderrun:
-        // The writer is a round ahead again. Not so when a program clears the event before it starts: its new
-        // ring would pass for a full one.
-        if (isRunning(event.counter)) {
+        // What the ring holds counts as pulses for one more round, unless the program has written since.
+        if (const Stretch stretch = replayed(event.counter);
+            stretch.count != 0 && stretch.offset == told.DataOffset * wordsPerSample(CapBfdPwModulator)) {
             m_kernel.setWord(ringField(event.counter, m_buffered.ring.wrapped), 1);
         }
         return true;
@@ -164,6 +165,6 @@ bool Kx615Counters::acknowledgeEvent(CounterEvent event, uint32_t samples)
     case EvtCntrStopped:
         return false;
     default:
-        return BufferedCounters::acknowledgeEvent(event, samples);
+        return BufferedCounters::acknowledgeEvent(event, status);
     }
 }

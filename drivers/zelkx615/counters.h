@@ -174,7 +174,7 @@ private:
     bool copyOut(CounterCapability mode, const Pieces& pieces, void* data) const override;
     Stretch unread(uint32_t counter) override;
     void describeEvent(CounterEvent event, EventStatus& status) override;
-    bool acknowledgeEvent(CounterEvent event, uint32_t samples) override;
+    bool acknowledgeEvent(CounterEvent event, const EventStatus& status) override;
 
     Stretch room(uint32_t counter) const;     // for pulses to be played
     Stretch replayed(uint32_t counter) const; // what an underrun has played once more

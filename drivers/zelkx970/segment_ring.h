@@ -16,7 +16,10 @@ public:
     void take(uint32_t count) override;
     ErrorCode recordProblem() const override;
     double startTime() const override;
-    uint32_t tellLost() override { return overrunCount(); } // only the kernel driver knows of any
+    uint32_t unacknowledgedLost() const override
+    {
+        return overrunCount();
+    } // only the kernel driver knows of any
 
     bool makeMarkBuffer(uintptr_t& address) override;
     uint32_t copyMarks(uint32_t samples, std::span<DataMark> marks) const override;

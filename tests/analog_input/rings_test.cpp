@@ -94,16 +94,15 @@ TEST(Rings, OverrunsAddUpUntilTheyAreAcknowledged)
 {
     for (uint32_t product : {ProductKX679, ProductKX634}) {
         Acquisition card(product, 1000);
-        const auto lost = [&] { return card.statusOf(EvtBufferedAiOverrun).AiOverrun.DataCount; };
         EXPECT_EQ(card.unread(), 900u);
         card.simulated().clocked.acquire(500);
         EXPECT_EQ(card.unread(), 900u);
-        EXPECT_EQ(lost(), 600u);
+        EventStatus told = card.statusOf(EvtBufferedAiOverrun);
+        EXPECT_EQ(told.AiOverrun.DataCount, 600u);
         card.simulated().clocked.acquire(100);
         EXPECT_EQ(card.unread(), 900u);
-        EventStatus status = {};
-        card.m_inputs.EventClearFlag(EvtBufferedAiOverrun, status);
-        EXPECT_EQ(lost(), 100u);
+        card.m_inputs.EventClearFlag(EvtBufferedAiOverrun, told);
+        EXPECT_EQ(card.statusOf(EvtBufferedAiOverrun).AiOverrun.DataCount, 100u);
     }
 }
 

@@ -42,9 +42,9 @@ struct ClockedOutputs : OpenOutputs {
         return {status.General.lParam, status.General.rParam};
     }
 
-    void clear(EventId event, uint32_t count = 0)
+    void clear(EventId event, uint32_t count = 0, uint32_t offset = 0)
     {
-        EventStatus status = {.Size = sizeof status, .General = {count, 0}};
+        EventStatus status = {.Size = sizeof status, .General = {count, offset}};
         EXPECT_EQ(module.EventClearFlag(event, status), Success);
     }
 
@@ -342,7 +342,7 @@ TEST(BufferedOutput, ThePositionsTellWhatIsFreeAndWhatWasMissed)
         EXPECT_EQ(outputs.status(EvtBufferedAoDataTransmitted), Words(row.room, row.filled));
         EXPECT_EQ(outputs.status(EvtBufferedAoUnderrun), row.underrun);
     }
-    outputs.clear(EvtBufferedAoUnderrun);
+    outputs.clear(EvtBufferedAoUnderrun, 100, 300);
     EXPECT_EQ(outputs.status(EvtBufferedAoUnderrun), Words(7, 7));
     outputs.clear(EvtBufferedAoDataTransmitted, ~0u);
     EXPECT_EQ(outputs.status(EvtBufferedAoDataTransmitted).second, (300 + uint64_t(~0u)) % 1000);

@@ -169,6 +169,28 @@ TEST(ClockedOutput, AProgramThatRefillsTooLateIsTold)
     }
 }
 
+// A refill may run dry while its handler is still at work.
+TEST(ClockedOutput, TellsWhatEachUnderrunHasMissed)
+{
+    for (const uint32_t product : kClockedProducts) {
+        Handler slow;
+        Player player(product);
+        slow.react = [&, isFirst = true]() mutable {
+            if (std::exchange(isFirst, false)) {
+                player.feed(3 * kChannels);
+                player.clocked.play(5);
+            }
+        };
+        player.heard.listen(player.control, EvtBufferedAoUnderrun);
+        slow.listen(player.control, EvtBufferedAoUnderrun);
+        player.start(true);
+        player.clocked.play(kScans + 1);
+        for (int underrun = 0; underrun < 2; underrun++) {
+            EXPECT_GT(player.heard.next().Count, 0) << underrun;
+        }
+    }
+}
+
 // The underrun is acknowledged only after the handler.
 TEST(ClockedOutput, ARingThatAnUnderrunHandlerBeginsAnewIsEmpty)
 {

@@ -121,6 +121,33 @@ TEST_P(BufferedCounting, DoublesNothingAfterAnOverrunThatNobodyHears)
     }
 }
 
+TEST_P(BufferedCounting, KeepsWhatComesWhileAHandlerHearsOfAnOverrun)
+{
+    std::promise<void> called;
+    Handler slow;
+    HeardEvents<DeviceEventArgs> next;
+    RingBench bench(GetParam());
+    bench.counters.connect(0, {1000});
+    const Control control = bench.select(CtrlBfdEventCounter, 100, 0);
+    slow.react = [&] {
+        called.set_value();
+        EXPECT_EQ(takeSamples<uint32_t>(control, 0).back(), 7950u);
+        bench.pass(0.1);
+    };
+    slow.listen(control, EvtCiOverrun);
+    next.listen(control, EvtPropertyChanged);
+    control.enable(0);
+    bench.pass(3.9);
+    EXPECT_EQ(takeSamples<uint32_t>(control, 0).size(), 3900u);
+    bench.pass(4.05);
+    called.get_future().get();
+    bench.card.signal(EvtPropertyChanged);
+    next.next();
+    const Words counts = takeSamples<uint32_t>(control, 0);
+    ASSERT_EQ(counts.size(), 100u);
+    EXPECT_EQ(counts.front(), 7951u);
+}
+
 TEST_P(BufferedCounting, IsOfTheCountersThatItsControlHasChosen)
 {
     RingBench bench(GetParam());
@@ -481,6 +508,25 @@ TEST_F(BufferedPulses, StreamWithoutLossOrRepetition)
     heard.listen(control, EvtCoUnderrun);
     pass(0.011); // one pulse too many: the handler might look before a second one
     EXPECT_EQ(heard.next().Count, 1);
+}
+
+TEST_F(BufferedPulses, TellOfAnUnderrunAlsoAfterAHandlerHasRefilledThem)
+{
+    refill.react = [&, isFirst = true]() mutable {
+        if (std::exchange(isFirst, false)) {
+            EXPECT_EQ(write(11, 4), Success);
+            pass(0.005);
+        }
+    };
+    heard.listen(control, EvtCoUnderrun);
+    refill.listen(control, EvtCoUnderrun);
+    TBfdPwModulatorCtrl_setStreaming(control, true);
+    EXPECT_EQ(write(1, 10), Success);
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(control, true), Success);
+    pass(0.011);
+    for (int underrun = 0; underrun < 2; underrun++) {
+        EXPECT_GT(heard.next().Count, 0) << underrun;
+    }
 }
 
 TEST_F(BufferedPulses, HaveTheirRoomThoughAHandlerWaitsForUnderruns)

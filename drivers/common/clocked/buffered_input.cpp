@@ -327,7 +327,7 @@ ErrorCode BufferedInput::eventStatus(EventId id, EventStatus& status)
             m_progress->skipLost();
         }
         status.AiOverrun.DataOffset = m_kernel.read<uint32_t>(m_spec.state.overrun);
-        status.AiOverrun.DataCount = reads ? m_progress->tellLost() : m_progress->overrunCount();
+        status.AiOverrun.DataCount = reads ? m_progress->unacknowledgedLost() : m_progress->overrunCount();
         return Success;
     case CacheOverflow:
         status.General.lParam = m_kernel.read<uint32_t>(m_spec.state.pendingWord(CacheOverflow));
@@ -348,7 +348,7 @@ ErrorCode BufferedInput::clearEvent(EventId id, const EventStatus& status)
         return Success; // whoever acquires takes the samples
     }
     if (event == Overrun) {
-        m_progress->acknowledgeLost();
+        m_progress->acknowledgeLost(status.AiOverrun.DataCount);
         m_progress->skipLost();
     }
     if (event != HasStopped) {

@@ -103,13 +103,15 @@ ErrorCode BufferedOutput::clearEvent(EventId id, const EventStatus& status)
         moveFilled(status.General.lParam);
         m_kernel.clearFlag(words + kTransmittedWord);
         return Success;
-    case OutputEvent::Underrun:
-        // What the ring holds counts as data for one more round, unless a handler has begun it anew.
-        if (RingPositions(m_kernel, m_spec.state).missed() != 0) {
+    case OutputEvent::Underrun: {
+        // What the ring holds counts as data for one more round, unless the program has written since.
+        const RingPositions ring(m_kernel, m_spec.state);
+        if (ring.missed() != 0 && ring.filled == status.General.rParam) {
             m_kernel.setWord(m_spec.state.wrapped, 1);
         }
         m_kernel.clearFlag(words + kUnderrunWord);
         return Success;
+    }
     case OutputEvent::CacheEmptied:
         m_kernel.clearFlag(words + 4 * m_spec.state.laterEvents.cacheEmptied);
         return Success;

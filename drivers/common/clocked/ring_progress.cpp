@@ -29,7 +29,6 @@ void RingProgress::restart(RunMode mode)
     const uint64_t ringLength = length();
     m_passed = 0;
     m_lost = 0;
-    m_toldLost = 0;
     m_section = std::max<uint64_t>(1, uint64_t(channelCount()) * setting(at.sectionLength));
     const uint64_t record = boundedProduct(m_section, setting(at.sectionCount));
     const bool isWhole = record != 0 && record <= ringLength && pausesBetweenRecords();
@@ -107,14 +106,7 @@ void RingProgress::reportLost(uint32_t offset, uint64_t samples)
     }
 }
 
-uint32_t RingProgress::tellLost()
+void RingProgress::acknowledgeLost(uint32_t count)
 {
-    m_toldLost = uint32_t(std::min<uint64_t>(m_lost, INT32_MAX)); // the most that a handler can be told
-    return m_toldLost;
-}
-
-void RingProgress::acknowledgeLost()
-{
-    m_lost -= m_toldLost;
-    m_toldLost = 0;
+    m_lost -= std::min<uint64_t>(count, m_lost);
 }

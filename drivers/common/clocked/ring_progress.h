@@ -39,9 +39,9 @@ public:
     virtual void take(uint32_t count) = 0;
     // Gives up what is lost, which an overrun event then tells. Answers how many samples that were.
     uint64_t skipLost();
-    // All that was lost since the client last acknowledged an overrun: it may have been busy for several.
-    virtual uint32_t tellLost();
-    void acknowledgeLost(); // what it was told of
+    // All that was lost and that the client has not acknowledged: it may have been busy for several overruns.
+    virtual uint32_t unacknowledgedLost() const { return uint32_t(std::min<uint64_t>(m_lost, INT32_MAX)); }
+    void acknowledgeLost(uint32_t count);
     // By the kernel driver, whose count leaves out the section under way until `skipLost`.
     bool overrunReported() const { return m_kernel.read<uint32_t>(m_spec.state.pendingWord(Overrun)) != 0; }
     // A new run has begun.
@@ -106,7 +106,6 @@ private:
 
     // Of this run, in samples
     uint64_t m_lost = 0; // and not yet acknowledged
-    uint32_t m_toldLost = 0;
     uint64_t m_section = 1;
     uint64_t m_spare = 0; // what the ring holds beside a section or a record
     uint64_t m_samplesOfRun = UINT64_MAX;

@@ -57,7 +57,8 @@ protected:
     virtual bool copyOut(CounterCapability mode, const Pieces& pieces, void* data) const;
     virtual Stretch unread(uint32_t counter);
     virtual void describeEvent(CounterEvent event, EventStatus& status);
-    virtual bool acknowledgeEvent(CounterEvent event, uint32_t samples); // true: its flag is to be cleared
+    // `status` is what the client was told, or has taken. True: the event's flag is to be cleared.
+    virtual bool acknowledgeEvent(CounterEvent event, const EventStatus& status);
 
     ErrorCode accessProperty(const PropertyAccess& access) override;
 
@@ -102,7 +103,7 @@ private:
     bool isReady(uint32_t counter) const; // to be started
     bool isAnyPrepared() const;
     bool isAnyRunning() const;
-    bool isLapped(uint32_t counter); // the writer has overtaken the reader
+    void forgetLostRound(uint32_t counter, uint32_t samplesRead);
     uint32_t sampleWords(uint32_t counter) const { return wordsPerSample(modeInForce(counter)); }
     static CounterEvent splitEvent(EventId id);
 

@@ -149,32 +149,32 @@ ErrorCode BufferedCounters::EventClearFlag(EventId id, EventStatus& status)
     if (!hasFlag(id)) {
         return ErrorEventNotSpted;
     }
-    if (acknowledgeEvent(splitEvent(id), status.CntrStoped.DataCount)) {
+    if (acknowledgeEvent(splitEvent(id), status)) {
         CounterModule::EventClearFlag(id, status);
     }
     return Success;
 }
 
-bool BufferedCounters::isLapped(uint32_t counter)
+bool BufferedCounters::acknowledgeEvent(CounterEvent event, const EventStatus& status)
 {
-    const CounterRingLayout& ring = m_buffered.ring;
-    EventStatus overruns = {};
-    CounterModule::EventGetStatus(EventId(EvtCiOverrun + counter), overruns);
-    return overruns.General.lParam != 0 && ringWord(counter, ring.wrapped) != 0 &&
-           ringWord(counter, ring.written) >= ringWord(counter, ring.read);
-}
-
-// After an overrun the wrap flag tells of a round that is lost. A reader who goes on without having heard of
-// the overrun must be rid of the flag too, or would get the whole ring once more on catching up.
-bool BufferedCounters::acknowledgeEvent(CounterEvent event, uint32_t samples)
-{
-    const uint32_t counter = event.counter;
-    const bool reads = event.kind == EvtCiDataReady && samples != 0;
-    if (reads) {
-        moveOn(counter, m_buffered.ring.read, samples, 0);
-    }
-    if (event.kind == EvtCiOverrun || (reads && isLapped(counter))) {
-        m_kernel.clearFlag(ringField(counter, m_buffered.ring.wrapped));
+    if (event.kind == EvtCiDataReady) {
+        forgetLostRound(event.counter, status.CntrStoped.DataCount);
+        moveOn(event.counter, m_buffered.ring.read, status.CntrStoped.DataCount, 0);
+    } else if (event.kind == EvtCiOverrun) {
+        forgetLostRound(event.counter, 0);
     }
     return true;
+}
+
+// With the writer ahead of the reader, also after this read, the wrap flag tells of a round that is lost.
+// Who goes on must be rid of it, or would get the whole ring once more on catching up.
+void BufferedCounters::forgetLostRound(uint32_t counter, uint32_t samplesRead)
+{
+    const CounterRingLayout& ring = m_buffered.ring;
+    const bool wrapped = ringWord(counter, ring.wrapped) != 0; // before the writer's position
+    const uint32_t written = ringWord(counter, ring.written);
+    const uint32_t read = ringWord(counter, ring.read);
+    if (wrapped && written > read && written - read >= uint64_t(samplesRead) * sampleWords(counter)) {
+        m_kernel.clearFlag(ringField(counter, ring.wrapped));
+    }
 }
