@@ -82,22 +82,12 @@ public:
         return BufferedAoModule::WriteSamples(start, count, scaled ? nullptr : raw, scaled);
     }
 
-    // An output in a range that its calibration has chosen: what a program writes to it is `ErrorFuncBusy`.
-    void keepFromPrograms(std::optional<uint32_t> channel) { m_kept = channel; }
-
     uint32_t BfdAoGetState() override { return uint32_t(m_output.state()); }
 
     // In the block: for each channel the codes of the offset point and of the gain point, 16 bits each.
     static constexpr uint32_t kCalibrationAt = 68;
 
 private:
-    ErrorCode put(Scan scan, const uint32_t* samples) override
-    {
-        const uint32_t channels = kOutputs249.channels;
-        const bool writesKept = m_kept && (*m_kept + channels - scan.start) % channels < scan.count;
-        return writesKept ? ErrorFuncBusy : BufferedAoModule::put(scan, samples);
-    }
-
     void buildMap(uint32_t channel, const VRG_INFO& range, double, SCALE_TABLE* table) const override
     {
         const uint32_t offsetCode = m_kernel.read<uint16_t>(kCalibrationAt + 4 * channel);
@@ -110,7 +100,6 @@ private:
     double timeBase() const override { return m_routing.baseClock(); }
 
     const Routing& m_routing;
-    std::optional<uint32_t> m_kept;
 };
 
 #endif

@@ -98,6 +98,16 @@ BridgeSensor BridgeInputs::sensorInForce(uint32_t channel) const
     return sensor;
 }
 
+// Of a strain gauge, whose formula takes the code of its zero for half of the range. A module that was never
+// calibrated has equal codes.
+float BridgeInputs::calibratedGain(uint32_t channel) const
+{
+    const VRG_INFO& range = rangeOf(channel);
+    const auto [zero, second] = calibrationCodes(channel, range);
+    const double span = referenceOf(range, m_spec.calibration.references).span;
+    return zero != second ? float(span / range.RangeHigh * zero / (double(second) - zero)) : 1;
+}
+
 void BridgeInputs::scale(const void* raw, double* values, uint32_t count, const ChannelList& scan,
                          uint32_t position) const
 {
@@ -108,7 +118,8 @@ void BridgeInputs::scale(const void* raw, double* values, uint32_t count, const 
         const VRG_INFO* known = rangeInForce(channel); // another program may have changed it
         const VRG_INFO& range = known ? *known : rangeOf(channel);
         const uint32_t zero = calibrationCodes(channel, range).first; // the code without any strain
-        const double outputStep = range.RangeHigh * m_adjustments[channel].gain / zero;
+        const float stored = m_adjustments[channel].gain;
+        const double outputStep = range.RangeHigh * (stored != 0 ? stored : calibratedGain(channel)) / zero;
         for (uint32_t i = first; i < count; i += scan.count) {
             const int64_t shifted =
                 int64_t(static_cast<const uint32_t*>(raw)[i]) + m_adjustments[channel].offset;

@@ -91,7 +91,7 @@ private:
     // What the module keeps of a sensor that was adjusted
     struct Adjustment {
         int32_t offset = 0; // at its place in a sample
-        float gain = 1;
+        float gain = 0;     // 0: none, and that of the calibration counts
     };
     // What a program has written; nothing for a channel that stays as it is.
     using NewSensors = std::array<std::optional<BridgeSensor>, kChannels>;
@@ -108,6 +108,7 @@ private:
     void keep(uint32_t channel, const BridgeSensor& sensor);
 
     ErrorCode loadAdjustments();
+    float calibratedGain(uint32_t channel) const;
     ErrorCode readAtRest(uint32_t channel, uint32_t& sample);
     std::optional<uint32_t> sampleOfZero(uint32_t channel) const;
 

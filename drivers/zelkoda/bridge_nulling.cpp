@@ -53,7 +53,7 @@ ErrorCode BridgeInputs::RunSensorCalibration(int32_t wanted, const CalibrationDa
     // The kind comes last: it says that the others are for this sensor.
     const std::pair<BridgeRegister, uint32_t> registers[] = {
         {SensorOffset, uint32_t(offset) >> shift},
-        {SensorGain, std::bit_cast<uint32_t>(1.0f)},
+        {SensorGain, std::bit_cast<uint32_t>(calibratedGain(channel))},
         {AdjustedKind, uint32_t(m_sensors[channel].kind)},
     };
     for (const auto& [which, value] : registers) {

@@ -10,6 +10,8 @@ enum Source : uint32_t { Plus10Volts, Plus5Volts, Minus10Volts, Minus5Volts, NoS
 constexpr uint32_t kToTestPoints = 1;
 constexpr uint32_t kToChannel = 0; // that `kCalibratedChannel` names; yet to be confirmed on a card
 
+constexpr std::span<const VRG_INFO> kVoltageRanges = std::span(kInputRanges).first(4);
+
 constexpr TwoPointSpec kCard = {
     .port = polledTrimPort(4),
     .source = {0x41, 1},
@@ -17,13 +19,13 @@ constexpr TwoPointSpec kCard = {
     .routing = {0x42, 2},
     .sample = {0x184, 4, 0xFFFFC000},
     .channelStep = 4,
+    .ranges = kVoltageRanges,
     .settlingTime = 100,
 };
 constexpr RegisterField kCalibratedChannel = {0x180};
 constexpr RegisterField kGainSelect = {0x1C4, 1};
 constexpr uint32_t kGainSelectStep = 16;
 constexpr uint32_t kFirstChannelTrim = 0x10;
-constexpr uint32_t kVoltageRanges = 4;
 constexpr CodeLimits kCodes = {0, 0x3FFFF};
 
 constexpr TrimmedReference kSources[] = {
@@ -58,12 +60,12 @@ CaliTree tree(uint32_t channelCount)
         {.description = kReference, .instruction = texts::kFollowTheMeter, .trims = {0}, .limits = kCodes});
     CaliSection channels = {TwoPointModule::kChannelSection, kInputsBatch, kChannels, kOffsetThenGain};
     for (uint32_t channel = 0; channel < channelCount; channel++) {
-        for (uint32_t row = 0; row < kVoltageRanges; row++) {
+        for (uint32_t row = 0; row < kVoltageRanges.size(); row++) {
             channels.subjects.push_back({
                 .id = (10 * channel + row) << 16 | channels.id,
                 .description = kChannelRange,
                 .instruction = texts::kClickStart,
-                .place = {channel, &kInputRanges[row]},
+                .place = {channel, &kVoltageRanges[row]},
                 .trims = {kFirstChannelTrim + 2 * channel, kFirstChannelTrim + 2 * channel + 1},
                 .limits = kCodes,
             });

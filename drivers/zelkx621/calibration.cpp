@@ -31,6 +31,7 @@ constexpr uint32_t kSamples = 1000;
 constexpr uint32_t kDirectSettling = 100; // milliseconds
 constexpr uint32_t kCapacitiveSettling = 1200;
 constexpr uint32_t kMidScale = 0x800000;
+constexpr uint32_t kHighestCode = 0xFFFFFF;
 constexpr uint32_t kGainTargets[] = {0xC00000, 0xFD7DBF, 0xFD8106, 0xFD70A3, 0xFD70A3, 0xFD70A3}; // by row
 
 constexpr uint32_t kClockSubject = 0x20101;
@@ -49,13 +50,14 @@ std::optional<uint32_t> offsetCode(uint32_t mean)
     return code <= kWordCodes.high ? std::optional(code) : std::nullopt;
 }
 
-// The card can only raise its gain. The code's upper ten bits count steps of 1/8192.
+// The card can only raise its gain. The code's upper ten bits count steps of 1/8192. A converter at its end
+// may see any greater voltage.
 std::optional<uint32_t> gainCode(uint32_t mean, uint32_t target)
 {
     constexpr double kMostSteps = 1024;
     const double ratio = (double(target) - kMidScale) / (double(mean) - kMidScale);
     const double steps = (ratio - 1) * 8192;
-    const bool isPlausible = mean > kMidScale && fabs(steps) < kMostSteps;
+    const bool isPlausible = mean > kMidScale && mean < kHighestCode && fabs(steps) < kMostSteps;
     return isPlausible ? std::optional(uint32_t(std::max(steps, 0.0)) << 6) : std::nullopt;
 }
 

@@ -4,6 +4,11 @@
 
 namespace {
 
+// The control word of a channel
+constexpr RegisterField kControl = {0x150};
+constexpr RegisterField kGainSelect = {0x150, 4, 0x030};
+constexpr RegisterField kCalibrationInput = {0x150, 4, 0x200};
+
 constexpr TwoPointSpec kCard = {
     .port = slowTrimPort({.looks = 300, .milliseconds = 10}),
     .source = {0x41, 1},
@@ -11,17 +16,14 @@ constexpr TwoPointSpec kCard = {
     .routing = {0x42, 2},
     .sample = {0x154, 4, 0xFFFFFF00},
     .channelStep = 8,
+    .gainSelect = kGainSelect,
+    .ranges = kInputs.ranges,
     .settlingTime = 500,
     .readsPerSample = 20,
     .sharedCodes = 120,
     .pairs = 8,
 };
 constexpr uint32_t kFirstReferenceTrim = 0x10;
-
-// The control word of a channel
-constexpr RegisterField kControl = {0x150};
-constexpr RegisterField kGainSelect = {0x150, 4, 0x030};
-constexpr RegisterField kCalibrationInput = {0x150, 4, 0x200};
 
 // The card's logic defines the three words. These are placeholders until they are matched with it.
 // A run fails when the card does not take its codes.
@@ -94,14 +96,6 @@ ErrorCode Kx634Calibration::store(CaliStorage command)
     }
     set(m_port.command, uint32_t(command));
     return waitForPort();
-}
-
-ErrorCode Kx634Calibration::select(const CaliSubject& subject)
-{
-    if (const CaliPlace& place = subject.place; place.range) {
-        borrow(kGainSelect.of(place.channel, kCard.channelStep), place.range->Gain);
-    }
-    return TwoPointModule::select(subject);
 }
 
 ErrorCode Kx634Calibration::writeConverter(uint32_t converter, uint32_t address, uint32_t data)

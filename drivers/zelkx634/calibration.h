@@ -12,7 +12,6 @@ protected:
     ErrorCode readTrim(uint32_t number, uint32_t& code) override;
     ErrorCode writeTrim(uint32_t number, uint32_t code) override;
     ErrorCode store(CaliStorage command) override;
-    ErrorCode select(const CaliSubject& subject) override;
     ErrorCode prepareRun(const CaliSection& section) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode reapplySettings() override;

@@ -11,6 +11,8 @@ constexpr TwoPointSpec kCard = {
     .routing = {0x42, 2},
     .sample = {0x154, 4, 0xFFFFC000},
     .channelStep = 8,
+    .gainSelect = {0x150, 4, 0x30},
+    .ranges = std::span(kInputRanges).first(4),
     .settlingTime = 500,
     .sampleGap = 1,
     .sharedCodes = 156,
@@ -18,15 +20,13 @@ constexpr TwoPointSpec kCard = {
 };
 constexpr uint32_t kFirstReferenceTrim = 8;
 
-constexpr RegisterField kGainSelect = {0x150, 4, 0x30}; // of channel 0
-
 constexpr CaliText kRangeOffset = {L"{range} Offset calibration", L"{range} 偏移校准", L"{range} 偏移校準"};
 constexpr CaliText kRangeGain = {L"{range} Gain calibration", L"{range} 增益校准", L"{range} 增益校準"};
 
 CaliTree tree()
 {
-    std::vector<CaliSubject> points = TwoPointModule::channelPoints(
-        1, std::span(kInputRanges).first(kCard.pairs), {.value = RestingValue::Code});
+    std::vector<CaliSubject> points =
+        TwoPointModule::channelPoints(1, kCard.ranges, {.value = RestingValue::Code});
     for (CaliSubject& subject : points) {
         subject.description = subject.place.isGain() ? kRangeGain : kRangeOffset;
         subject.trims[0] += 2 * subject.place.range->Gain;
@@ -50,12 +50,6 @@ ErrorCode Kx648Calibration::prepareRun(const CaliSection&)
 {
     static_cast<Kx648Inputs*>(m_inputs)->convertFirstChannelAlone();
     return Success;
-}
-
-bool Kx648Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
-{
-    borrow(kGainSelect, subject.place.range->Gain);
-    return TwoPointModule::calibrate(subject, codes);
 }
 
 // With the rate, all channels convert again.

@@ -10,7 +10,6 @@ public:
 
 protected:
     ErrorCode prepareRun(const CaliSection& section) override;
-    bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode reapplySettings() override;
 };
 

@@ -31,6 +31,7 @@ constexpr TwoPointSpec card(uint32_t channels)
         .routing = kChannelMask,
         .sample = {0x154, 4, 0xFFFC0000},
         .channelStep = kChannelStep,
+        .ranges = kInputRanges,
         .settlingTime = kSettlingTime,
         .readsPerSample = 20,
         .sharedCodes = 0x68,

@@ -25,7 +25,8 @@ constexpr uint32_t kMoves = 256;
 constexpr uint32_t kRounds = 20;
 constexpr uint32_t kDroppedSamples = 200;
 constexpr uint32_t kSamples = 100;
-constexpr double kTolerance = 0.5; // codes
+constexpr double kTolerance = 0.5;    // codes
+constexpr double kLargestError = 0.1; // before the calibration, as a part of all codes
 
 uint32_t gainOf(std::span<const VRG_INFO> ranges, ValueRange range)
 {
@@ -169,11 +170,20 @@ bool Rv302Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
                                          : calibrateConverter(subject, codes);
 }
 
+// The wire is there, and no other signal.
+bool Rv302Calibration::inputFollowsOutput()
+{
+    return std::ranges::all_of(m_spec.levels, [this](uint32_t level) {
+        const std::optional<double> reading = feed(V_Neg5To5, level) ? measure(V_Neg5To5) : std::nullopt;
+        return reading && fabs(*reading - level) < ldexp(kLargestError, int(m_spec.bits));
+    });
+}
+
 // The amplifier has no offset of its own where 0 V reads the same at its highest gain as in the widest of its
 // ranges. The sweep ends when it has passed that place, and takes the nearer of the two codes beside it.
 bool Rv302Calibration::calibrateAmplifier(const CaliSubject& subject, uint32_t& code)
 {
-    if (!feed(V_Neg5To5, 1u << (m_spec.bits - 1))) {
+    if (!inputFollowsOutput() || !feed(V_Neg5To5, 1u << (m_spec.bits - 1))) {
         return false;
     }
     std::optional<double> before;

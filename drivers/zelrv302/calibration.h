@@ -75,6 +75,7 @@ private:
     ErrorCode startOutput(const CaliSubject& subject, CaliCodes& codes);
     bool isSetUpFor(const CaliPlace& place) const;
 
+    bool inputFollowsOutput();
     bool calibrateAmplifier(const CaliSubject& subject, uint32_t& code);
     bool calibrateConverter(const CaliSubject& subject, CaliCodes& codes);
     bool trimAt(const CaliSubject& subject, uint32_t trim, uint32_t& code);

@@ -1,5 +1,7 @@
 #include "drivers/zelrv862/calibration.h"
 
+#include <math.h>
+
 #include "drivers/common/device/device_module.h"
 
 namespace {
@@ -65,6 +67,7 @@ UsbCommand inputRegister(uint32_t number, uint32_t value)
 constexpr uint32_t kFirstAttenuator = 16; // register of the outputs' converter, one for each channel
 
 constexpr uint32_t kUnityGain = 0x555555;  // of an input
+constexpr double kLargestError = 0.1;      // of that: another one makes up for another voltage
 constexpr uint32_t kHighOutput = 0xF33333; // 90 % of the range's end
 constexpr uint32_t kMeasuringInput = 0;    // for both outputs
 constexpr uint32_t kReferenceShift = 16;   // of a reference's code in its parameter
@@ -235,7 +238,8 @@ bool Rv862Calibration::calibrateInput(const CaliSubject& subject, uint32_t& offs
     const bool found = select(subject) == Success && setOffset(unsignedOffset) && setGain(gain) &&
                        alternate(offsetPhase, unsignedOffset, gainPhase, gain);
     offset = unsignedOffset ^ kMidScale;
-    return found && setTrim(subject, subject.trims[0], offset) && setTrim(subject, subject.trims[1], gain);
+    return found && fabs(double(gain) / kUnityGain - 1) < kLargestError &&
+           setTrim(subject, subject.trims[0], offset) && setTrim(subject, subject.trims[1], gain);
 }
 
 bool Rv862Calibration::calibrateOutput(const CaliSubject& subject, uint32_t& offset, uint32_t& gain)

@@ -113,7 +113,7 @@ CodePair BridgeCalibration::keptCodes(uint32_t entry, const Range&, CodePair) co
     return {code({first, half}), code({first + 1, half})};
 }
 
-// No offset, a gain of 1 as a float, and both for strain gauges.
+// No sensor was adjusted yet.
 uint32_t BridgeCalibration::factoryCode(Trim trim) const
 {
     const uint32_t which = trim.number % kBridgeRegisters;
@@ -121,7 +121,7 @@ uint32_t BridgeCalibration::factoryCode(Trim trim) const
     if (which < 2) {
         return oneOf(m_inputs->codesOf(entry, *m_inputs->model().findRange(0)), which);
     }
-    return which == 3 ? 0x3F800000 : 0;
+    return 0;
 }
 
 int BridgeCalibration::serveTransfer(const Transfer& transfer, const Request& request)

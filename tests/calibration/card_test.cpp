@@ -133,16 +133,14 @@ TEST(ByHand, KeepsTheValueFreshOnTheFirstGeneration)
     EXPECT_TRUE(open.m_hardware.atRest());
 }
 
-TEST(ByHand, TakesNoCodeForAnOutputThatAProgramHasUsedSince)
+TEST(ByHand, TakesNoCodeForAnOutputThatIsNoLongerSetUpForIt)
 {
     OpenCalibration open(ProductKL236);
     ASSERT_EQ(open.m_module.subject_ManualAdjStart(0x20005), Success);
-    double volts = 1;
-    open.m_device->module<DaqAoModule>()->WriteSamples(0, 1, nullptr, &volts);
+    ASSERT_EQ(setAll(*open.m_device->module<DaqAoModule>(), CFG_VrgTypeOfChannels, V_Neg5To5), Success);
     EXPECT_EQ(open.setCode(0x20005, 5), ErrorFuncNotInited);
     EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
     EXPECT_EQ(open.m_module.subject_ManualAdjStop(0x20005), Success);
-    EXPECT_NEAR(open.m_card.module<sim::AnalogOutput>()->value(0), volts, 0.01);
 }
 
 // It was free when the driver looked, and busy when the code came.
@@ -507,11 +505,6 @@ TEST(Runs, FailWhenTheProgramsSettingsCannotBePutInForce)
     EXPECT_TRUE(open.m_hardware.atRest());
 
     // The codes themselves are whole.
-    DaqAiModule& inputs = *open.m_device->module<DaqAiModule>();
-    uint32_t count = 1024;
-    void* ring = nullptr;
-    ASSERT_EQ(inputs.BfdAiPrepare(count, ring), Success);
-    ASSERT_EQ(inputs.BfdAiStart(), Success);
     EXPECT_EQ(open.m_module.solution_AdjCodesSave(1), Success);
 }
 

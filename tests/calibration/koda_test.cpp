@@ -108,8 +108,8 @@ TEST(KodaCalibration, MakesACodeWhenItsRunIsTerminatedAndKeepsItWhenSaved)
 TEST(KodaCalibration, HasLoadedCodesInForceOrFails)
 {
     const std::pair<uint32_t, double> cases[] = {
-        {ProductKODA214, 0.05}, {ProductKODA226, 50},   {ProductKODA238, 0.05},
-        {ProductKODA253, 0.05}, {ProductKODA268, 0.02},
+        {ProductKODA214, 0.005}, {ProductKODA226, 50},   {ProductKODA238, 0.05},
+        {ProductKODA253, 0.05},  {ProductKODA268, 0.02},
     };
     for (const auto& [product, signal] : cases) {
         SCOPED_TRACE(product);
@@ -268,6 +268,7 @@ TEST(KodaCalibration, StartsOnlyTheSectionThatWasPrepared)
     EXPECT_EQ(open.m_module.section_BatchStart(0x1101), ErrorFuncNotInited);
     EXPECT_EQ(open.m_module.section_Prepare(0x5101), ErrorParamNotSpted);
     EXPECT_EQ(open.m_module.section_Prepare(0x1105), Success);
+    open.apply(1, 9);
     EXPECT_EQ(open.m_module.section_BatchStart(0x1101), ErrorFuncNotInited);
     EXPECT_EQ(open.m_module.section_BatchStart(0x1105), Success);
     EXPECT_EQ(open.m_module.section_Prepare(0x1101), ErrorFuncBusy);
@@ -469,6 +470,30 @@ TEST(SensorCalibration, LetsTheRestingSensorReadZero)
             EXPECT_NEAR(open.read(3), 0.0002 * perOutput, tolerance);
         }
     }
+}
+
+// A gain that is stored counts until the gauge is adjusted again.
+TEST(SensorCalibration, BringsTheModulesOwnCalibrationToStrainGauges)
+{
+    Koda open(ProductKODA268);
+    open.m_hardware.setErrors({.inputs = {.offset = 0.002, .gain = -0.01}});
+    ASSERT_EQ(describe(open.inputs(), kGauge), Success);
+    const auto deviation = [&] {
+        open.apply(1, 0.0005);
+        return fabs(open.read(1) / -0.001 - 1);
+    };
+    const auto calibrate = [&] {
+        for (const auto& [section, output] : {std::pair(0x401, 0.0), {0x501, 0.8}}) {
+            open.apply(1, output);
+            ASSERT_EQ(open.run(section).state, CaliStateSucceeded);
+        }
+    };
+    EXPECT_GT(deviation(), 0.005);
+    calibrate();
+    EXPECT_LT(deviation(), 1e-4);
+    open.apply(1, 0);
+    ASSERT_EQ(open.inputs().RunSensorCalibration(1, nullptr), Success);
+    EXPECT_LT(deviation(), 1e-4);
 }
 
 TEST(SensorCalibration, LeavesAnOverloadAtItsEndOfTheRange)

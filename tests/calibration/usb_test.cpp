@@ -1,4 +1,6 @@
 // What only USB modules do, or only one of them.
+#include <math.h>
+
 #include <gmock/gmock.h>
 
 #include "linux/ioctls.h"
@@ -300,7 +302,7 @@ TEST(Rv302Calibration, TakesCodesOnlyWhileTheOutputCarriesItsLevel)
     UsbModule open(ProductRV318);
     ASSERT_EQ(open.m_module.subject_ManualAdjStart(0x21201), Success);
     EXPECT_NEAR(open.outputs().value(1), 4.5, 5e-4);
-    ASSERT_EQ(open.write(1, 1), Success);
+    open.outputs().convert(1, 0); // by another process
     EXPECT_EQ(open.setCode(0x21201, 7), ErrorFuncNotInited);
     EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
 }
@@ -317,6 +319,17 @@ TEST(Rv302Calibration, FailsWithoutItsWireAndKeepsTheCodes)
     ASSERT_EQ(open.startRun(0x202), Success);
     EXPECT_EQ(open.result(0x20202), (Shown{CaliStateSucceeded, 0, {0x80, 0x80, 0x80}}));
     EXPECT_EQ(open.shown(0x202).state, CaliStateSucceeded);
+}
+
+TEST(Rv302Calibration, TakesNoOtherSignalForItsWire)
+{
+    for (const ProductId product : {ProductRV302, ProductRV318}) {
+        UsbModule open(product);
+        open.inputs().connect(0, [samples = 0](double) mutable { return 4 * sin(0.006 * samples++); });
+        ASSERT_EQ(open.startRun(0x102), Success);
+        EXPECT_EQ(open.result(0x10102).state, CaliStateFailed);
+        EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
+    }
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -3,8 +3,6 @@
 
 #include "drivers/common/analog/ai_module.h"
 
-namespace {
-
 CalibrationReference referenceOf(const VRG_INFO& range, std::span<const CalibrationReference> references)
 {
     const auto reference = std::ranges::find(references, range.Gain, &CalibrationReference::gain);
@@ -14,8 +12,6 @@ CalibrationReference referenceOf(const VRG_INFO& range, std::span<const Calibrat
     const double span = range.RangeHigh - range.RangeLow;
     return {range.Gain, range.RangeLow < 0 ? span / 2 : span, 0};
 }
-
-} // namespace
 
 const VRG_INFO* AiModule::rangeInForce(uint32_t channel) const
 {

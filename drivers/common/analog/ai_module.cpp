@@ -48,18 +48,23 @@ ErrorCode AiModule::ReadSamples(uint32_t start, uint32_t count, void* raw, doubl
         return ErrorBufferIsNull;
     }
     const std::lock_guard hold(m_kernel);
-    if ((m_buffered.state() == Running && !m_spec.readsWhileRunning) || m_kernel.claim().barsUse()) {
+    const uint32_t present = channelCount();
+    const ChannelList scan = channelsFrom(start, std::min(count, present));
+    const auto calibrates = [&] {
+        const uint32_t barred = m_kernel.claim().barred().inputs;
+        return std::ranges::any_of(scan, [&](uint32_t channel) { return (barred >> channel & 1) != 0; });
+    };
+    if ((m_buffered.state() == Running && !m_spec.readsWhileRunning) || calibrates()) {
         return ErrorFuncBusy;
     }
-    const uint32_t present = channelCount();
     if (count != 0) {
         uint32_t samples[kMaxChannels];
         const ErrorCode result =
-            readChannels(start % m_spec.channels, std::min(count, present), raw ? raw : samples, scaled);
+            readChannels(start % m_spec.channels, scan.count, raw ? raw : samples, scaled);
         if (result != Success) {
             return result;
         }
-        if (m_kernel.claim().barsUse()) { // another opener's calibration has begun meanwhile
+        if (calibrates()) { // another opener's calibration has begun meanwhile
             return ErrorFuncBusy;
         }
     }

@@ -46,9 +46,11 @@ struct CalibrationLayout {
     uint32_t codes = 0;    // the pairs of codes in the shared block; 0: the card has none
     uint32_t codeSize = 0; // bytes
     uint32_t shift = 0;    // to the place of the code in a sample
-    // Without them, the values are 0 and the range's end.
     std::span<const CalibrationReference> references = {};
 };
+
+// Without one for the range, the values are 0 and the range's end.
+CalibrationReference referenceOf(const VRG_INFO& range, std::span<const CalibrationReference> references);
 
 // Registers that hold the latest sample of each channel. With a `BufferedInputSpec::sampleSize` of 2 it is
 // the upper half of its register.

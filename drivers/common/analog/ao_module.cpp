@@ -22,7 +22,7 @@ ErrorCode AoModule::WriteSamples(uint32_t start, uint32_t count, void* raw, doub
         return ErrorBufferIsNull;
     }
     const std::lock_guard hold(m_kernel);
-    if (isRunning() || m_kernel.claim().barsUse()) {
+    if (isRunning()) {
         return ErrorFuncBusy;
     }
     if (start >= m_spec.channels || count > m_spec.channels) {
@@ -40,7 +40,7 @@ ErrorCode AoModule::WriteSamples(uint32_t start, uint32_t count, void* raw, doub
     } else if (ErrorCode result = scale(scaled, samples, count, scan, 0)) {
         return result;
     }
-    if (ErrorCode result = put(scan, samples)) {
+    if (ErrorCode result = write(scan, samples)) {
         return result;
     }
     for (uint32_t i = 0; i < count; i++) {
@@ -68,7 +68,19 @@ ErrorCode AoModule::resendSamples(uint32_t start, uint32_t count)
     for (uint32_t i = 0; i < count; i++) {
         samples[i] = programsSample(start + i);
     }
-    return put({start, count}, samples);
+    return write({start, count}, samples);
+}
+
+// A calibration may have put an output into another range.
+ErrorCode AoModule::write(Scan scan, const uint32_t* samples)
+{
+    const uint32_t barred = m_kernel.claim().barred().outputs;
+    for (uint32_t i = 0; i < scan.count; i++) {
+        if ((barred >> (scan.start + i) % m_spec.channels & 1) != 0) {
+            return ErrorFuncBusy;
+        }
+    }
+    return put(scan, samples);
 }
 
 ErrorCode AoModule::put(Scan scan, const uint32_t* samples)

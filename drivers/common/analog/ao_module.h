@@ -65,6 +65,7 @@ protected:
     const AoSpec& m_spec;
 
 private:
+    ErrorCode write(Scan scan, const uint32_t* samples);
     ErrorCode sendSamples(Scan scan, const uint32_t* samples) const;
 
     const VRG_INFO* rangeOf(uint32_t gain) const;

@@ -1,6 +1,8 @@
 // States, adjustment by hand, storage, and how any piece of work ends.
 #include "drivers/common/calibration/cali_module.h"
 
+#include <utility>
+
 #include "drivers/common/device/device_module.h"
 
 namespace {
@@ -27,7 +29,7 @@ CaliModule::CaliModule(DeviceModule& device, CaliTree tree)
 CaliWork CaliModule::work() const
 {
     const std::lock_guard hold(m_stateLock);
-    return m_work;
+    return m_adjusted ? CaliWork::Adjustment : m_run.section ? CaliWork::Run : CaliWork::None;
 }
 
 const CaliSubject* CaliModule::adjusted() const
@@ -107,12 +109,11 @@ CaliCodes CaliModule::look(const CaliSubject& subject)
     codes.count = subject.codeCount();
     codes.codes.fill(kUnreadCode);
     rest(m_tree.pauseBeforeLook);
-    const CalibrationClaim::Scope claimed = m_kernel.claim().set(CalibrationClaim::Everything);
-    m_kernel.claim().admitThisThread();
+    m_kernel.claim().take(CalibrationClaim::kAll);
+    const CalibrationClaim::Admission admission(m_kernel.claim());
     const ErrorCode selected = select(subject);
     const ErrorCode result = selected ? selected : readCodes(subject, codes);
     putInOrder(CaliWork::Look);
-    m_kernel.claim().set(claimed);
     if (result == Success) {
         CaliCodes kept = codes;
         if (subject.value == RestingValue::NoneAtFirst) {
@@ -172,18 +173,28 @@ ErrorCode CaliModule::subject_ManualAdjStart(ObjectId id)
         return result;
     }
     CaliCodes codes = shown(id).value_or(unread(*subject));
-    if (ErrorCode result = startAdjustment(*subject, codes)) {
-        putInOrder(CaliWork::Adjustment);
-        return result;
+    m_kernel.claim().take(channelsTaken(*subject, CaliWork::Adjustment));
+    {
+        const CalibrationClaim::Admission admission(m_kernel.claim());
+        if (ErrorCode result = startAdjustment(*subject, codes)) {
+            putInOrder(CaliWork::Adjustment);
+            return result;
+        }
     }
-    m_kernel.claim().set(CalibrationClaim::ClockedWork);
     {
         const std::lock_guard holdStates(m_stateLock);
-        m_work = CaliWork::Adjustment;
         m_adjusted = subject;
         show(id, CaliStateRunning, codes);
     }
     return isWatched(*subject) ? startWorker([this, subject] { keepWatching(*subject); }) : Success;
+}
+
+CalibrationClaim::Channels CaliModule::channelsTaken(const CaliSubject& subject, CaliWork work) const
+{
+    if (work == CaliWork::Run) {
+        return CalibrationClaim::kAll;
+    }
+    return {.outputs = subject.place.range ? 1u << subject.place.channel : 0};
 }
 
 ErrorCode CaliModule::startAdjustment(const CaliSubject& subject, CaliCodes& codes)
@@ -271,7 +282,7 @@ ErrorCode CaliModule::useStorage(CaliStorage command, bool wanted)
     if (loads && !canLoad()) {
         return ErrorFuncBusy;
     }
-    if (ErrorCode result = loads ? Success : finishOrder(); result && !m_trials.empty()) {
+    if (ErrorCode result = loads ? Success : finishOrder()) {
         return result;
     }
     if (ErrorCode result = store(command)) {
@@ -281,6 +292,10 @@ ErrorCode CaliModule::useStorage(CaliStorage command, bool wanted)
         return Success;
     }
     m_trials.clear();
+    finishOrder();
+    if (m_disorder == CaliWork::None) { // of the program that could not load them before it ended
+        m_kernel.claim().release();
+    }
     {
         const std::lock_guard holdStates(m_stateLock);
         m_records.clear();
@@ -331,7 +346,9 @@ void CaliModule::unplugged()
 void CaliModule::restored()
 {
     m_trials.clear();
-    m_disorder = CaliWork::None;
+    if (std::exchange(m_disorder, CaliWork::None) != CaliWork::None) {
+        m_kernel.claim().release();
+    }
     const std::lock_guard holdStates(m_stateLock);
     std::erase_if(m_records, [](const auto& record) { return record.second.state == CaliStateIdle; });
 }
@@ -362,10 +379,7 @@ ErrorCode CaliModule::finish(CaliState unfinished)
     if (ended == CaliWork::None) {
         return Success;
     }
-    m_kernel.claim().admitThisThread();
     const ErrorCode result = putInOrder(ended);
-    m_kernel.claim().set(CalibrationClaim::Nothing);
-
     const std::lock_guard holdStates(m_stateLock);
     if (ended == CaliWork::Run) {
         publishEnd(result == Success);
@@ -376,31 +390,33 @@ ErrorCode CaliModule::finish(CaliState unfinished)
         }
     }
     m_adjusted = nullptr;
-    m_work = CaliWork::None;
+    m_run.section = nullptr;
     return result;
 }
 
 ErrorCode CaliModule::putInOrder(CaliWork ended)
 {
+    const CalibrationClaim::Admission admission(m_kernel.claim());
     const ErrorCode ofTrims = takeBackTrials() ? Success : ErrorFuncBusy;
-    const ErrorCode result = firstFailure({cleanUp(ended) == Success ? Success : cleanUp(ended), ofTrims});
-    m_disorder = result ? ended : CaliWork::None;
+    ErrorCode result = cleanUp(ended);
+    if (result != Success) { // one lost request shall not leave the device in calibration
+        result = cleanUp(ended);
+    }
+    result = result ? result : ofTrims;
+    if (result != Success) {
+        m_disorder = ended;
+        m_kernel.claim().take(CalibrationClaim::kAll);
+    } else {
+        m_disorder = CaliWork::None;
+        m_kernel.claim().release();
+    }
     return result;
 }
 
 // Fails only while the device holds codes that it should not.
 ErrorCode CaliModule::finishOrder()
 {
-    if (m_disorder == CaliWork::None) {
-        return Success;
-    }
-    for (const CaliSolution& solution : m_tree.solutions) {
-        const auto isHindered = [this](const CaliSection& section) { return clockedWorkRuns(section); };
-        if (std::ranges::any_of(solution.sections, isHindered)) {
-            return ErrorFuncBusy;
-        }
-    }
-    const ErrorCode result = putInOrder(m_disorder);
+    const ErrorCode result = m_disorder != CaliWork::None ? putInOrder(m_disorder) : Success;
     return m_trials.empty() ? Success : result;
 }
 

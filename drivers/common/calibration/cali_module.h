@@ -13,6 +13,7 @@
 #define CALI_MODULE_H
 
 #include <map>
+#include <span>
 
 #include "drivers/common/calibration/cali_tree.h"
 #include "drivers/common/device/first_failure.h"
@@ -143,8 +144,9 @@ protected:
     virtual ErrorCode refuse(ObjectId, CaliWork /*asked*/) const { return ErrorFuncNotSpted; }
     // A program terminates the run and waits for its end.
     virtual void terminateRun() { m_worker.askToStop(); }
-    // Programs may then read and write samples and settings meanwhile, as during an adjustment.
-    virtual bool runWaitsForUser() const { return false; }
+    // Whose samples would be wrong meanwhile. By default a run has all channels, and the adjustment of an
+    // output's range has that output.
+    virtual CalibrationClaim::Channels channelsTaken(const CaliSubject& subject, CaliWork work) const;
 
     // ---- For hooks
     // Whether this is the worker, and shall stop.
@@ -159,6 +161,19 @@ protected:
     // Moves a code by 1 until what `measure` finds with it lies in the window. The value rises with the code.
     static SearchEnd search(uint32_t& code, CodeLimits limits, uint32_t moves, CaliWindow window,
                             const Measure& measure);
+
+    // What a converter is given to be calibrated by
+    struct KnownSignal {
+        double value;
+        const VRG_INFO* range;                 // that it is for
+        std::span<const VRG_INFO> ranges = {}; // in which the converter can measure it
+        uint32_t highestCode;
+        double largestError; // of a sound converter, as a part of all codes
+    };
+    // What it reads as, measured by `readIn`; none when something else has reached the converter. At its end
+    // a range tells no value from a greater one, so the next wider one is asked, too.
+    using ReadIn = std::function<std::optional<uint32_t>(const VRG_INFO& range)>;
+    static std::optional<uint32_t> codeOf(KnownSignal signal, const ReadIn& readIn);
 
     // One step of a run: the subject runs while `step` does. Its result shows when the next step begins or
     // the run is over, so a program that has seen it finds the next subject running, or the module free.
@@ -180,8 +195,8 @@ protected:
     // The program keeps its scale tables. Fails only when the device does not take them.
     static ErrorCode reapply(DaqModule* module, std::initializer_list<PropertyId> properties);
 
-    // Ends all trials, then `cleanUp`, and once more if it fails: one lost request shall not leave the device
-    // in calibration. `finishOrder` tries again what has failed then.
+    // Ends all trials, then `cleanUp`, and gives the channels back to the programs. What has failed then is
+    // tried again by `finishOrder`, and until it succeeds they get no channel.
     ErrorCode putInOrder(CaliWork ended);
     // Reads the subject's codes from the device if that disturbs nobody, and answers what it shows.
     CaliCodes look(const CaliSubject& subject);
@@ -241,15 +256,14 @@ private:
 
     std::mutex m_turn; // one start or end at a time; taken before the device's lock, never by the worker
 
-    // Programs look at these while the worker has the device. What `m_work` says changes with both locks
+    // Programs look at these while the worker has the device. What `work` answers changes with both locks
     // held.
     mutable std::recursive_mutex m_stateLock;
-    CaliWork m_work = CaliWork::None;
     const CaliSubject* m_adjusted = nullptr;
     std::map<ObjectId, Record> m_records;
     std::atomic<int32_t> m_language = LanguageEnglish;
 
-    Run m_run; // the worker's own
+    Run m_run; // the worker's own, but for the section
     // With the device locked
     std::vector<Trial> m_trials; // of the step or adjustment that goes on, or of one not yet in order
     CaliWork m_disorder = CaliWork::None; // after which the device could not be put in order

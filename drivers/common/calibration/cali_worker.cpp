@@ -1,8 +1,28 @@
 // The worker of a calibration module: automatic runs, and the means by which drivers measure and search.
+#include <math.h>
+
 #include <algorithm>
 #include <utility>
 
 #include "drivers/common/calibration/cali_module.h"
+
+namespace {
+
+// Of a converter that reads beyond its end: no code makes up for that.
+constexpr double kLargestExcess = 0.02;
+
+const VRG_INFO* nextWider(const VRG_INFO& range, std::span<const VRG_INFO> ranges)
+{
+    const VRG_INFO* next = nullptr;
+    for (const VRG_INFO& each : ranges) {
+        if (each.RangeHigh > range.RangeHigh && (!next || each.RangeHigh < next->RangeHigh)) {
+            next = &each;
+        }
+    }
+    return next;
+}
+
+} // namespace
 
 ErrorCode CaliModule::section_BatchStart(ObjectId id)
 {
@@ -27,7 +47,7 @@ ErrorCode CaliModule::section_BatchStart(ObjectId id)
 bool CaliModule::isRunning(const CaliSection& section) const
 {
     const std::lock_guard hold(m_stateLock);
-    return m_work == CaliWork::Run && m_run.section == &section;
+    return m_run.section == &section;
 }
 
 ErrorCode CaliModule::beginRun(const CaliSection& section)
@@ -39,29 +59,24 @@ ErrorCode CaliModule::beginRun(const CaliSection& section)
     if (ErrorCode result = finishOrder()) {
         return result;
     }
-    const auto scope = runWaitsForUser() ? CalibrationClaim::ClockedWork : CalibrationClaim::Everything;
-    m_kernel.claim().set(scope);
-    m_kernel.claim().admitThisThread();
-    if (ErrorCode result = prepareRun(section)) {
-        putInOrder(CaliWork::Run);
-        m_kernel.claim().set(CalibrationClaim::Nothing);
-        return result;
+    const CaliSubject& first = section.subjects[0];
+    m_kernel.claim().take(channelsTaken(first, CaliWork::Run));
+    {
+        const CalibrationClaim::Admission admission(m_kernel.claim());
+        if (ErrorCode result = prepareRun(section)) {
+            putInOrder(CaliWork::Run);
+            return result;
+        }
     }
-    m_kernel.claim().set(scope);
     {
         const std::lock_guard holdStates(m_stateLock);
-        const CaliSubject& first = section.subjects[0];
         const CaliCodes codes = codesAtStart(first);
-        m_work = CaliWork::Run;
         m_run = {.section = &section};
         showSection(section, CaliStateRunning);
         show(first.id, CaliStateRunning, codes);
     }
     return startWorker([this, &section] {
-        {
-            const std::lock_guard holdOnWorker(m_kernel);
-            m_kernel.claim().admitThisThread();
-        }
+        const CalibrationClaim::Admission admission(m_kernel.claim());
         run(section);
     });
 }
@@ -296,4 +311,21 @@ SearchEnd CaliModule::search(uint32_t& code, CodeLimits limits, uint32_t moves, 
         }
         code = raise ? code + 1 : code - 1;
     }
+}
+
+std::optional<uint32_t> CaliModule::codeOf(KnownSignal signal, const ReadIn& readIn)
+{
+    const VRG_INFO& range = *signal.range;
+    const double ideal =
+        signal.highestCode * (signal.value - range.RangeLow) / (range.RangeHigh - range.RangeLow);
+    const std::optional<uint32_t> code = readIn(range);
+    const bool isAtEnd = code == 0u || code == signal.highestCode;
+    if (isAtEnd) {
+        signal.largestError = kLargestExcess;
+    }
+    if (!code || fabs(*code - ideal) > signal.highestCode * signal.largestError) {
+        return std::nullopt;
+    }
+    signal.range = isAtEnd ? nextWider(range, signal.ranges) : nullptr;
+    return !signal.range || codeOf(signal, readIn) ? code : std::nullopt;
 }

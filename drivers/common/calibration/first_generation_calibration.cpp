@@ -228,6 +228,13 @@ bool FirstGenerationCalibration::clockedWorkRuns(const CaliSection& section) con
     return runsClocked(m_spec.inputState) || (usesOutputs(section) && runsClocked(m_spec.outputState));
 }
 
+// The path that an adjustment measures goes through all inputs, and both outputs have one range.
+CalibrationClaim::Channels FirstGenerationCalibration::channelsTaken(const CaliSubject& subject,
+                                                                     CaliWork) const
+{
+    return subject.trims[0] == kReferenceTrim ? CalibrationClaim::Channels() : CalibrationClaim::kAll;
+}
+
 void FirstGenerationCalibration::write(std::initializer_list<std::pair<Register, uint32_t>> values)
 {
     for (const auto& [offset, value] : values) {
@@ -309,7 +316,8 @@ ErrorCode FirstGenerationCalibration::startAdjustment(const CaliSubject& subject
     return result ? result : prepareInputs(subject);
 }
 
-// The outputs take their samples back while the path is still on. With their rate, the inputs get their pace.
+// The outputs take their samples back while the path is still on. With their rate, the inputs get their pace,
+// and they go on converting, for those too who only read.
 ErrorCode FirstGenerationCalibration::cleanUp(CaliWork)
 {
     if (!m_inputsUsed) {
@@ -325,7 +333,7 @@ ErrorCode FirstGenerationCalibration::cleanUp(CaliWork)
     const ErrorCode ofInputs = reapply(
         m_inputs, {CFG_ConnectionTypeOfChannels, CFG_VrgTypeOfChannels, CFG_SaiAutoConvertChannelStart,
                    CFG_SaiAutoConvertChannelCount, CFG_SaiAutoConvertClockRate});
-    if (ErrorCode result = firstFailure({ofOutputs, ofInputs})) {
+    if (ErrorCode result = firstFailure({ofOutputs, ofInputs, convertFirstInput()})) {
         return result;
     }
     m_inputsUsed = false;

@@ -124,6 +124,7 @@ protected:
     ErrorCode prepareRun(const CaliSection&) override { return convertFirstInput(); }
     ErrorCode cleanUp(CaliWork ended) override;
     bool clockedWorkRuns(const CaliSection& section) const override;
+    CalibrationClaim::Channels channelsTaken(const CaliSubject& subject, CaliWork) const override;
     bool isWatched(const CaliSubject& subject) const override;
     std::optional<double> watch(const CaliSubject&) override { return measure(); }
 

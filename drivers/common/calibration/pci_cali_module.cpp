@@ -94,6 +94,16 @@ ErrorCode PciCaliModule::cleanUp(CaliWork ended)
 // ---------------------------------------------------------------------------------------------
 // By hand
 
+// The inputs measure an output that is adjusted, too.
+CalibrationClaim::Channels PciCaliModule::channelsTaken(const CaliSubject& subject, CaliWork work) const
+{
+    CalibrationClaim::Channels channels = CardCaliModule::channelsTaken(subject, work);
+    if (subject.trims[0] != ReferenceTrim) {
+        channels.inputs = ~0u;
+    }
+    return channels;
+}
+
 ErrorCode PciCaliModule::startAdjustment(const CaliSubject& subject, CaliCodes& codes)
 {
     if (subject.place.range) {

@@ -68,6 +68,7 @@ protected:
     ErrorCode select(const CaliSubject& subject) override;
     ErrorCode startAdjustment(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode adjust(const CaliSubject& subject, CaliCodes& codes) override;
+    CalibrationClaim::Channels channelsTaken(const CaliSubject& subject, CaliWork work) const override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode cleanUp(CaliWork ended) override;
 

@@ -1,7 +1,5 @@
 #include "drivers/common/calibration/two_point_module.h"
 
-#include <math.h>
-
 #include <bit>
 
 #include "drivers/common/calibration/cali_texts.h"
@@ -9,7 +7,7 @@
 namespace {
 
 constexpr uint32_t kSamples = 1000;   // of a measurement
-constexpr double kLargestError = 0.1; // of a reference's code, as a part of all codes
+constexpr double kLargestError = 0.1; // as a part of all codes
 
 constexpr TrimmedReference kTenToOneVolt[] = {
     {L"+10V", L"+9.99975 ~ +10.00025 V"},
@@ -113,6 +111,7 @@ ErrorCode TwoPointModule::select(const CaliSubject& subject)
 {
     const CaliPlace& place = subject.place;
     if (place.range) {
+        borrow(m_spec.gainSelect.of(place.channel, m_spec.channelStep), place.range->Gain);
         feed(place, place.kind);
     } else {
         route(place.item, 0);
@@ -164,26 +163,30 @@ bool TwoPointModule::calibrate(const CaliSubject& subject, CaliCodes& codes)
     return true;
 }
 
-// A code at the converter's end says nothing about the reference, and one that is far off shows that another
-// voltage has reached the channel.
 bool TwoPointModule::calibrateRange(const CaliSubject& subject)
 {
     const CaliPlace& place = subject.place;
-    const VRG_INFO& range = *place.range;
-    const uint32_t highest = m_spec.sample.mask >> std::countr_zero(m_spec.sample.mask);
-    if (select(subject) != Success) {
-        return false;
-    }
     for (const CaliKind point : kOffsetAndGain) {
-        const double volts = feed(place, point);
-        const double ideal = highest * (volts - range.RangeLow) / (range.RangeHigh - range.RangeLow);
-        const std::optional<uint32_t> code = measure(place.channel);
-        if (!code || *code == 0 || *code == highest || fabs(*code - ideal) > highest * kLargestError) {
+        const KnownSignal signal = {
+            .value = feed(place, point),
+            .range = place.range,
+            .ranges = m_spec.ranges,
+            .highestCode = m_spec.sample.mask >> std::countr_zero(m_spec.sample.mask),
+            .largestError = kLargestError,
+        };
+        const std::optional<uint32_t> code = codeOf(signal, [&](const VRG_INFO& range) {
+            CaliSubject inRange = subject;
+            inRange.place.range = &range;
+            const ErrorCode selected = select(inRange);
+            feed(place, point);
+            return selected == Success ? measure(place.channel) : std::nullopt;
+        });
+        if (!code) {
             return false;
         }
         m_found[size_t(point)] = *code;
     }
-    return setTrim(subject, subject.trims[0], m_found[0]) &&
+    return select(subject) == Success && setTrim(subject, subject.trims[0], m_found[0]) &&
            setTrim(subject, subject.trims[0] + 1, m_found[1]);
 }
 

@@ -19,9 +19,11 @@ struct TwoPointSpec {
     // A measurement
     RegisterField sample; // of the first channel
     uint32_t channelStep;
-    uint32_t settlingTime;       // milliseconds
-    uint32_t readsPerSample = 1; // of which the last one counts
-    uint32_t sampleGap = 0;      // milliseconds
+    RegisterField gainSelect = {};    // likewise
+    std::span<const VRG_INFO> ranges; // that are calibrated
+    uint32_t settlingTime;            // milliseconds
+    uint32_t readsPerSample = 1;      // of which the last one counts
+    uint32_t sampleGap = 0;           // milliseconds
 
     // The pairs of codes that the plug-in keeps in the shared block; none where the kernel driver does
     uint32_t sharedCodes = 0;

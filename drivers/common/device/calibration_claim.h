@@ -10,28 +10,59 @@
 
 class CalibrationClaim {
 public:
-    enum Scope {
-        Nothing,
-        ClockedWork, // whose data would be wrong, and which the end of the calibration would break off
-        Everything,  // also samples and settings, which would spoil what a worker measures
+    // A bit for each channel whose samples would be wrong. Who has all of them has the settings, too.
+    struct Channels {
+        uint32_t inputs = 0;
+        uint32_t outputs = 0;
+
+        bool operator==(const Channels&) const = default;
     };
+    static constexpr Channels kAll = {~0u, ~0u};
 
     // It lives as long as who has the device open, also while the process ends.
     static std::shared_ptr<CalibrationClaim> of(int32_t deviceNumber);
 
-    // Admits nobody. The answer is what it was before.
-    Scope set(Scope scope)
+    // Clocked work is barred with any channels, and with none: the end of a calibration would break it off.
+    void take(const Channels& channels)
     {
-        m_admitted = std::thread::id();
-        return m_scope.exchange(scope);
+        m_isTaken = true;
+        m_inputs = channels.inputs;
+        m_outputs = channels.outputs;
     }
-    void admitThisThread() { m_admitted = std::this_thread::get_id(); }
+    void release()
+    {
+        take({});
+        m_isTaken = false;
+    }
 
-    bool barsClockedWork() const { return m_scope != Nothing; }
-    bool barsUse() const { return m_scope == Everything && std::this_thread::get_id() != m_admitted; }
+    // The calibration's own thread may use what is barred.
+    class Admission {
+    public:
+        explicit Admission(CalibrationClaim& claim)
+            : m_claim(claim)
+            , m_before(claim.m_admitted.exchange(std::this_thread::get_id()))
+        {
+        }
+        Admission(const Admission&) = delete;
+        Admission& operator=(const Admission&) = delete;
+        ~Admission() { m_claim.m_admitted = m_before; }
+
+    private:
+        CalibrationClaim& m_claim;
+        const std::thread::id m_before;
+    };
+
+    bool barsClockedWork() const { return m_isTaken; }
+    Channels barred() const
+    {
+        return m_admitted == std::this_thread::get_id() ? Channels() : Channels{m_inputs, m_outputs};
+    }
+    bool barsUse() const { return barred() == kAll; }
 
 private:
-    std::atomic<Scope> m_scope = Nothing;
+    std::atomic<bool> m_isTaken = false;
+    std::atomic<uint32_t> m_inputs = 0;
+    std::atomic<uint32_t> m_outputs = 0;
     std::atomic<std::thread::id> m_admitted = {};
 };
 

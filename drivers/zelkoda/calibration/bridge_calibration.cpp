@@ -11,10 +11,12 @@ constexpr uint32_t kGainMask = 0xFF;
 constexpr uint32_t kExcitationShift = 14; // in the first one
 constexpr uint32_t kExcitationMask = 3 << kExcitationShift;
 
-// The output of a bridge, as a part of its excitation, by the codes of an ideal converter
-constexpr double kMidScale = 0x800000;
+// The output of a bridge, as a part of its excitation
+constexpr const VRG_INFO& kWidestRange = *std::ranges::max_element(kBridgeRanges, {}, &VRG_INFO::RangeHigh);
 constexpr double kSignals[] = {0, 0.8}; // that the user applies for offset and gain
-constexpr double kLargestError = 0.05;  // of any converter: beyond it, the signal is not there
+
+constexpr double kMidScale = 0x800000;
+constexpr uint32_t kHighestCode = 0xFFFFFF;
 
 constexpr double kVolts[] = {5, 2.5}; // the whole excitation, and half of it
 
@@ -90,26 +92,22 @@ bool BridgeCalibration::keepConverting(uint32_t channel)
 bool BridgeCalibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
 {
     const CaliPlace& place = subject.place;
-    const auto sample = [&]() -> std::optional<double> {
-        uint32_t raw = 0;
-        if (m_converters.ReadSamples(place.channel, 1, &raw, nullptr) != Success) {
-            return std::nullopt;
-        }
-        return raw >> kInputs268.calibration.shift;
+    const auto readIn = [&](const VRG_INFO&) -> std::optional<uint32_t> {
+        const std::optional<double> reading =
+            settledMean(kDroppedSamples, kSamples, [&] { return read(place.channel, nullptr); });
+        codes.value = (reading.value_or(kMidScale) / kMidScale - 1) * kVolts[place.item];
+        return reading ? std::optional(uint32_t(std::lround(*reading))) : std::nullopt;
     };
-    const std::optional<double> reading = settledMean(kDroppedSamples, kSamples, sample);
-    if (!reading) {
+    const std::optional<uint32_t> code = codeOf({.value = kSignals[place.isGain()],
+                                                 .range = &kWidestRange,
+                                                 .highestCode = kHighestCode,
+                                                 .largestError = kLargestError},
+                                                readIn);
+    if (!code || !setTrim(subject, subject.trims[0], *code)) {
         return false;
     }
-    const double output = *reading / kMidScale - 1;
-    const uint32_t code = uint32_t(std::lround(*reading));
-    codes.value = output * kVolts[place.item];
-    if (std::abs(output - kSignals[place.isGain()]) > kLargestError ||
-        !setTrim(subject, subject.trims[0], code)) {
-        return false;
-    }
-    keepInBlock(place, code);
-    codes.codes[0] = code;
+    keepInBlock(place, *code);
+    codes.codes[0] = *code;
     return true;
 }
 

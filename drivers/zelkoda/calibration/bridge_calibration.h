@@ -12,6 +12,11 @@ public:
     explicit BridgeCalibration(DeviceModule& device);
 
 protected:
+    // The excitation and the range are those of all channels.
+    CalibrationClaim::Channels channelsTaken(const CaliSubject&, CaliWork) const override
+    {
+        return {.inputs = (1u << m_channels) - 1};
+    }
     ErrorCode select(const CaliSubject& subject) override;
     ErrorCode readAllCodes() override;
     ErrorCode setUp(const CaliPlace& place) override;

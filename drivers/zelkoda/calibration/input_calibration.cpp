@@ -6,7 +6,9 @@
 
 namespace {
 
-constexpr uint32_t kWaitingStep = 1; // milliseconds, in which other callers get the device
+// Milliseconds
+constexpr uint32_t kWaitingStep = 1; // in which other callers get the device
+constexpr uint32_t kSettlingTime = 100;
 
 // A command of the KODA-214, with 1 before all its codes are read, and with 0 afterwards
 constexpr uint32_t kReadingCodes = 0xFF;
@@ -153,24 +155,44 @@ bool InputCalibration::keepConverting(uint32_t channel)
     return m_converters.ReadSamples(channel, 1, &sample, nullptr) == Success;
 }
 
-// The firmware takes any signal for the right one, and does not tell the code that it has made. When offset
-// and gain code are close together, the signal is not there, and the range would tell nonsense.
+// The firmware takes any signal for the right one, and does not tell the code that it has made.
 bool InputCalibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
 {
     codes.codes[0] = 0;
+    return seesReference(subject, codes.value) && commandCode(subject);
+}
+
+bool InputCalibration::seesReference(const CaliSubject& subject, double& value)
+{
+    const CaliPlace& place = subject.place;
+    const AiSpec& spec = m_converters.spec();
+    const auto currents = std::ranges::find(spec.ranges, uint32_t(mA_Neg20To20), &VRG_INFO::VrgType);
+    const KnownSignal signal = {
+        .value = place.isGain() ? referenceOf(*place.range, spec.calibration.references).span : 0,
+        .range = place.range,
+        .ranges = {spec.ranges.begin(), currents},
+        .highestCode = subject.limits->high,
+        .largestError = kLargestError,
+    };
+    bool isElsewhere = false;
+    const auto switchTo = [&](const VRG_INFO& range) {
+        isElsewhere = &range != place.range;
+        return setUp({place.channel, &range}) == Success && pause(kSettlingTime);
+    };
+    const auto readIn = [&](const VRG_INFO& range) {
+        return &range == place.range || switchTo(range) ? read(place.channel, isElsewhere ? nullptr : &value)
+                                                        : std::nullopt;
+    };
+    return codeOf(signal, readIn) && (!isElsewhere || switchTo(*place.range));
+}
+
+std::optional<uint32_t> InputCalibration::read(uint32_t channel, double* value)
+{
     uint32_t sample = 0;
-    if (m_converters.ReadSamples(subject.place.channel, 1, &sample, &codes.value) != Success) {
-        return false;
+    if (m_converters.ReadSamples(channel, 1, &sample, value) != Success) {
+        return std::nullopt;
     }
-    const uint32_t code = sample >> m_converters.spec().calibration.shift;
-    const auto other = m_lastCodes.find(subject.id ^ kGainBit);
-    const uint32_t leastDistance = subject.limits->high / 4; // half of the right one
-    if (other != m_lastCodes.end() &&
-        std::max(code, other->second) - std::min(code, other->second) < leastDistance) {
-        return false;
-    }
-    m_lastCodes[subject.id] = code;
-    return commandCode(subject);
+    return sample >> m_converters.spec().calibration.shift;
 }
 
 bool InputCalibration::commandCode(const CaliSubject& subject)
@@ -214,6 +236,21 @@ bool Koda226Calibration::keepConverting(uint32_t channel)
     return true;
 }
 
+// Which codes are the right ones differs from module to module. But when those of offset and gain are close
+// together, the resistor or the wire is not there.
+bool Koda226Calibration::seesReference(const CaliSubject& subject, double& value)
+{
+    const std::optional<uint32_t> code = read(subject.place.channel, &value);
+    const auto other = m_lastCodes.find(subject.id ^ kGainBit);
+    const bool isApart =
+        code && (other == m_lastCodes.end() ||
+                 std::max(*code, other->second) - std::min(*code, other->second) >= subject.limits->high / 4);
+    if (isApart) {
+        m_lastCodes[subject.id] = *code;
+    }
+    return isApart;
+}
+
 // The lowest bit of a gain code tells three wires from two or four. No command follows a range that was
 // refused: it would make a code for another one.
 bool Koda226Calibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
@@ -251,7 +288,7 @@ ErrorCode Koda253Calibration::section_Prepare(ObjectId id)
     }
     m_prepared = section;
     m_switched = true;
-    m_kernel.claim().set(CalibrationClaim::ClockedWork);
+    m_kernel.claim().take(channelsTaken(section->subjects[0], CaliWork::Run));
     const ErrorCode result = setUp(section->place);
     if (result != Success) {
         undoPreparation();
@@ -290,6 +327,5 @@ void Koda253Calibration::undoPreparation()
     const std::lock_guard hold(m_kernel);
     if (m_switched && work() == CaliWork::None) {
         putInOrder(CaliWork::Run);
-        m_kernel.claim().set(CalibrationClaim::Nothing);
     }
 }

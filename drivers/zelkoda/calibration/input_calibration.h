@@ -25,6 +25,8 @@ protected:
     virtual ErrorCode setUp(const CaliPlace& place) { return setGain(place.channel, place.range->Gain); }
     // While the run waits; false makes it fail.
     virtual bool keepConverting(uint32_t channel);
+    // Whether the channel has the subject's signal, and what it reads.
+    virtual bool seesReference(const CaliSubject& subject, double& value);
     virtual bool makeCode(const CaliSubject& subject, CaliCodes& codes);
 
     ErrorCode readCodes(const CaliSubject& subject, CaliCodes& codes) override;
@@ -33,7 +35,11 @@ protected:
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     void showFormerCodes(const CaliSubject& subject, CaliCodes& codes) override;
     void terminateRun() override { m_finishing = true; }
-    bool runWaitsForUser() const override { return true; }
+    // Programs may use the other channels while a run waits for the user.
+    CalibrationClaim::Channels channelsTaken(const CaliSubject& subject, CaliWork) const override
+    {
+        return {.inputs = 1u << subject.place.channel};
+    }
     ErrorCode cleanUp(CaliWork ended) override;
     ErrorCode refuse(ObjectId id, CaliWork asked) const override;
 
@@ -41,18 +47,21 @@ protected:
     ErrorCode setGain(uint32_t channel, uint32_t gain, uint8_t request = kAllWords);
     uint32_t codeAt(uint32_t pair, CaliKind kind) const; // in the block
     void showAtFirst(const CaliSubject& subject, uint32_t code);
-    bool commandCode(const CaliSubject& subject); // of the signal that its channel has
+    std::optional<uint32_t> read(uint32_t channel, double* value); // the latest code
+    bool commandCode(const CaliSubject& subject);                  // of the signal that its channel has
+
+    static constexpr double kLargestError = 0.07; // of a sound converter, as a part of all codes
 
     AiModule& m_converters;
     const std::vector<CaliSection>& m_sections = m_tree.solutions[0].sections;
+    std::map<ObjectId, uint32_t> m_lastCodes; // as read or made, whatever the subjects show
 
 private:
     void knowCodes();
     bool keepSetUp(const CaliPlace& place);
 
     bool m_knowsCodes = false;
-    std::map<ObjectId, uint32_t> m_lastCodes; // as read or made, whatever the subjects show
-    std::optional<uint32_t> m_setUpAfter;     // so many of the program's settings
+    std::optional<uint32_t> m_setUpAfter; // so many of the program's settings
     std::atomic<bool> m_finishing = false;
 };
 
@@ -80,6 +89,7 @@ public:
 
 protected:
     bool keepConverting(uint32_t channel) override;
+    bool seesReference(const CaliSubject& subject, double& value) override;
     bool makeCode(const CaliSubject& subject, CaliCodes& codes) override;
 };
 

@@ -120,7 +120,6 @@ ErrorCode Koda249Calibration::readCodes(const CaliSubject& subject, CaliCodes& c
 
 ErrorCode Koda249Calibration::startAdjustment(const CaliSubject& subject, CaliCodes& codes)
 {
-    m_converters.keepFromPrograms(subject.place.channel);
     const ErrorCode result = CaliModule::startAdjustment(subject, codes);
     return result ? result : adjust(subject, codes);
 }
@@ -146,7 +145,6 @@ ErrorCode Koda249Calibration::adjust(const CaliSubject& subject, CaliCodes& code
 
 ErrorCode Koda249Calibration::cleanUp(CaliWork ended)
 {
-    m_converters.keepFromPrograms({});
     const ErrorCode result = giveRangesBack();
     return result || ended == CaliWork::Look ? result : m_converters.resendSamples(0, m_channels);
 }
