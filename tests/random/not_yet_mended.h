@@ -10,7 +10,6 @@ struct NotYetMended {
     bool anUnderrunTellsNoCount = true;
     bool aRefillMeetsAStop = true;
     bool setDataLeavesOutSilently = true;
-    bool aRefusedRequestHasLastingEffects = true;
 };
 constexpr NotYetMended kNotYetMended;
 
