@@ -79,7 +79,7 @@ public:
             callHandlers();
             return Success;
         };
-        insist(comeBack, kNotYetMended.aRefusedRequestHasLastingEffects ? 0 : 50);
+        insist(comeBack, 50);
     }
 
     const std::vector<std::unique_ptr<sim::Card>>& cards() const { return m_kernel.cards(); }

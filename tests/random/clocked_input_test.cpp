@@ -248,7 +248,7 @@ private:
             samples.clear();
             return m_calls.read(m_control, count, samples);
         };
-        EXPECT_EQ(m_bench.insist(read, kNotYetMended.aRefusedRequestHasLastingEffects ? 0 : 10), Success);
+        EXPECT_EQ(m_bench.insist(read), Success);
         EXPECT_EQ(samples.size(), size_t(count));
         if (late > 0 && !samples.empty()) {
             skipLost(late, samples[0]);

@@ -90,7 +90,7 @@ private:
             m_calls.release(m_control);
             return Success;
         };
-        m_bench.insist(release, kNotYetMended.aRefusedRequestHasLastingEffects ? 0 : 10);
+        m_bench.insist(release);
         EXPECT_EQ(state(), Idle);
         bufferLost();
     }

@@ -8,7 +8,6 @@ struct NotYetMended {
     bool anUnderrunTellsNoCount = true;
     bool aRefillMeetsAStop = true;
     bool theCyclesOfAPortAreAnothers = true;
-    bool aRefusedRequestHasLastingEffects = true;
     bool aControlStartsTheCountersOfAnother = true;
     bool anOverrunTakesWhatCameSince = true;
 };

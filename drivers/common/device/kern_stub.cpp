@@ -89,7 +89,7 @@ bool DaqKernStub::request(uint32_t number, const void* block) const
     return m_frozen ? requestSurely(number, block) : requestValue(number, uintptr_t(block));
 }
 
-// A module that refuses one time and again may be unplugged: until it serves another, each is made once.
+// A module that refuses one every time may be gone: until it serves another, each is made once.
 bool DaqKernStub::insist(uint32_t number, uintptr_t argument) const
 {
     bool served = requestValue(number, argument);
