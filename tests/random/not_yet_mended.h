@@ -4,7 +4,6 @@
 
 struct NotYetMended {
     bool aStartHearsTheEndOfTheRunBefore = true;
-    bool aStatusAmidAScanTellsTooMuch = true;
     bool rangesTakeTheMapsOfOthers = true;
     bool whatNobodyWrotePlaysAsTheBottom = true;
     bool anUnderrunTellsNoCount = true;
