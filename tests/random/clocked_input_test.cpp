@@ -235,9 +235,6 @@ private:
 
     void take(int32_t count)
     {
-        if (kNotYetMended.aStatusAmidAScanTellsTooMuch) {
-            count -= count % m_run.shape.channels;
-        }
         m_random.note("take " + std::to_string(count));
         if (count == 0) {
             return;

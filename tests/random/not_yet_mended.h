@@ -3,13 +3,12 @@
 #define NOT_YET_MENDED_H
 
 struct NotYetMended {
-    bool aStartHearsTheEndOfTheRunBefore = true;
-    bool aStatusAmidAScanTellsTooMuch = true;
-    bool anUnderrunTellsNoCount = true;
-    bool aRefillMeetsAStop = true;
-    bool theCyclesOfAPortAreAnothers = true;
-    bool aControlStartsTheCountersOfAnother = true;
-    bool anOverrunTakesWhatCameSince = true;
+    bool aStartHearsTheEndOfTheRunBefore = false;
+    bool anUnderrunTellsNoCount = false;
+    bool aRefillMeetsAStop = false;
+    bool theCyclesOfAPortAreAnothers = false;
+    bool aControlStartsTheCountersOfAnother = false;
+    bool anOverrunTakesWhatCameSince = false;
 };
 constexpr NotYetMended kNotYetMended;
 
