@@ -17,15 +17,16 @@ struct Counter {
     CounterCapability function = CapNone; // that it runs for
     double pulses = 0;                    // taken or given since its start
     uint64_t steady = 0;                  // microseconds since something has changed
+    bool isDelayed = false;               // a one-shot that is on its way
 
     sim::Pulses input = {};
-    bool gate = true;
+    bool gate = true; // high
+
     // What programs have set
     bool isGated = false;                // while it counts events
     PulseWidth timer = {0.5e-3, 0.5e-3}; // that it gives
     PulseWidth modulated = {0.5e-3, 0.5e-3};
-    uint32_t delay = 1;
-    bool isDelayed = false; // a one-shot that is on its way
+    uint32_t delay = 1; // of a one-shot, in pulses
 
     bool offers(CounterCapability wanted) const { return offered >> wanted & 1; }
     uint32_t wholePulses() const { return uint32_t(pulses + 1e-6); }
