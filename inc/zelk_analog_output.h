@@ -18,9 +18,9 @@ ZEL_API AoFeaturesImpl* TAoCtrlBase_getFeatures(DaqCtrlBaseImpl* control);
 ZEL_API XArray* TAoCtrlBase_getChannels(DaqCtrlBaseImpl* control); // of `AoChannelImpl`
 ZEL_API int32_t TAoCtrlBase_getChannelCount(DaqCtrlBaseImpl* control);
 
-// The volts at the reference input, for `V_ExternalRefUnipolar` and `V_ExternalRefBipolar`. The getters give
-// those of channel 0. The setters set all channels, as near to `value` as the device allows; not while the
-// control runs.
+// The volts at the reference input, for `V_ExternalRefUnipolar` and `V_ExternalRefBipolar`. Until they are
+// set, writing values in these ranges answers `ErrorFuncNotInited`. The getters give those of channel 0. The
+// setters set all channels, as near to `value` as the device allows; not while the control runs.
 ZEL_API double TAoCtrlBase_getExtRefValueForUnipolar(DaqCtrlBaseImpl* control);
 ZEL_API ErrorCode TAoCtrlBase_setExtRefValueForUnipolar(DaqCtrlBaseImpl* control, double value);
 ZEL_API double TAoCtrlBase_getExtRefValueForBipolar(DaqCtrlBaseImpl* control);
@@ -59,11 +59,13 @@ ZEL_API ErrorCode TBufferedAoCtrl_setStreaming(DaqCtrlBaseImpl* control, uint8_t
 ZEL_API ErrorCode TBufferedAoCtrl_Prepare(DaqCtrlBaseImpl* control);
 
 // Puts samples behind those of the call before. What goes beyond a buffer's length is left out, with
-// `Success`. It prepares if need be, and doesn't wait for room. The samples are scaled when `elementSize` is
-// `sizeof(double)`, else raw; `ErrorFuncNotSpted` for elements that are smaller than the device's.
+// `WarningParamOutOfRange`. It prepares if need be, and doesn't wait for room. The samples are scaled when
+// `elementSize` is `sizeof(double)`, else raw; `ErrorFuncNotSpted` for elements that are smaller than the
+// device's.
 //
-// The buffer holds codes. So samples that were written before `TAoChannel_setValueRange` play as other values
-// after it. What was never written, and not-a-number, plays as code 0, the bottom of the range.
+// The buffer holds codes: samples that were written before `TAoChannel_setValueRange` are lost, or play as
+// other values. What was never written plays as 0, or as the end of the range that is nearest to 0;
+// not-a-number plays as the bottom of the range.
 ZEL_API ErrorCode TBufferedAoCtrl_SetData(DaqCtrlBaseImpl* control, int32_t elementSize, int32_t count,
                                           void* data);
 
@@ -86,7 +88,8 @@ ZEL_API int32_t TBufferedAoCtrl_getBufferCapacity(DaqCtrlBaseImpl* control);
 
 ZEL_API int32_t TAoChannel_getChannel(AoChannelImpl* channel);
 
-// Not while the control runs.
+// Not while the control runs. In a new range the output goes to 0, or to the end that is nearest to 0, and
+// has the range's own map.
 ZEL_API ValueRange TAoChannel_getValueRange(AoChannelImpl* channel);
 ZEL_API ErrorCode TAoChannel_setValueRange(AoChannelImpl* channel, ValueRange range);
 

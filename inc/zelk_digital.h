@@ -76,7 +76,8 @@ ZEL_API ErrorCode TDiintChannel_setTrigEdge(DiintChannelImpl* channel, ActiveSig
 ZEL_API ZelFlag TDiintChannel_getGated(DiintChannelImpl* channel);
 ZEL_API ErrorCode TDiintChannel_setGated(DiintChannelImpl* channel, uint8_t gated);
 
-// A mask has a set bit for each line that is watched; 0 switches the port's interrupt off.
+// A mask has a set bit for each line that is watched; 0 switches the port's interrupt off. Lines that are no
+// inputs are left out, with `WarningPropValueConflict`.
 ZEL_API int32_t TDiCosintPort_getPort(DiCosintPortImpl* port);
 ZEL_API uint8_t TDiCosintPort_getMask(DiCosintPortImpl* port);
 ZEL_API ErrorCode TDiCosintPort_setMask(DiCosintPortImpl* port, uint8_t mask);
@@ -165,7 +166,7 @@ ZEL_API TriggerImpl* TBufferedDoCtrl_getTrigger(DaqCtrlBaseImpl* control, int32_
 ZEL_API ErrorCode TBufferedDoCtrl_Prepare(DaqCtrlBaseImpl* control);
 
 // Puts samples behind those of the call before. What goes beyond a buffer's length is left out, with
-// `Success`. It prepares if need be, and doesn't wait for room.
+// `WarningParamOutOfRange`. It prepares if need be, and doesn't wait for room.
 ZEL_API ErrorCode TBufferedDoCtrl_SetData(DaqCtrlBaseImpl* control, int32_t count, uint8_t* data);
 
 // Goes round the buffer without an end when the section count is 0, else plays the record.

@@ -80,17 +80,16 @@ void BufferedAiCtrlImpl::clearSettings()
     m_scanChannel.clear();
 }
 
-// Gives the module a record without an end, or one buffer of whole sections. Answers the scans of these: some
-// devices lengthen a section.
+// Gives the module a record without an end, or one that fills the buffer with whole sections. Answers how
+// many scans the sections of a buffer take, since some devices lengthen them.
 int64_t BufferedAiCtrlImpl::setRecord()
 {
     const bool isEndless = isStreaming() && !m_runsOnce;
     const int32_t samples = std::max<int32_t>(0, m_scanChannel.samples);
     int32_t section = m_scanChannel.intervalCount;
-    if (section <= 0 || section > samples) {
-        section = isEndless ? samples / 2 : samples; // nobody has fitted it to the buffer
-    } else if (!isEndless && samples % section != 0) {
-        section = samples;
+    const bool fits = section > 0 && section <= samples && (isEndless || samples % section == 0);
+    if (!fits) {
+        section = isEndless ? samples - samples / 2 : samples;
     }
     const int32_t sections = section > 0 ? samples / section : 1;
     const struct {
@@ -120,7 +119,7 @@ ErrorCode BufferedAiCtrlImpl::prepareRun(bool runsOnce)
         return result;
     }
     m_runsOnce = runsOnce;
-    setRecord();
+    setRecord(); // another control may have set its own since the last preparation
     return Prepare();
 }
 

@@ -62,7 +62,7 @@ ErrorCode OutputCore::write(Lane& lane, uint32_t count, void* raw, double* scale
     if (!ZelFailed(result)) {
         acknowledge(lane, taken);
     }
-    return result;
+    return result == Success && taken < count ? WarningParamOutOfRange : result;
 }
 
 // The ring's end may lie within the data.

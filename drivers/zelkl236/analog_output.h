@@ -14,7 +14,6 @@ constexpr AoSpec kOutputs = {
     .gains = 0x610C,
     .gainSize = 4,
     .references = {.unipolar = 0x6114, .bipolar = 0x611C, .ofChannels = 0x6124},
-    .keepsGivenMaps = true,
     .getMap = WrongChannel::MeansLast,
     .setMap = WrongChannel::MeansLast,
 };

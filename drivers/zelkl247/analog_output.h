@@ -14,7 +14,6 @@ constexpr AoSpec kOutputs = {
     .gains = 0x60D8,
     .gainSize = 4,
     .references = {.unipolar = 0x60E0, .bipolar = 0x60E8, .ofChannels = 0x60F0},
-    .keepsGivenMaps = true,
     .getMap = WrongChannel::MeansLast,
     .setMap = WrongChannel::MeansLast,
 };

@@ -26,7 +26,6 @@ constexpr AoSpec kOutputs = {
     .gains = 0x50,
     .gainSize = 4,
     .references = {.unipolar = 0x60, .bipolar = 0x68, .ofChannels = 0x70},
-    .keepsGivenMaps = true,
     .getMap = WrongChannel::MeansLast,
     .setMap = WrongChannel::MeansLast,
 };

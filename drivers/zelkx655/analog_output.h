@@ -13,7 +13,6 @@ constexpr AoSpec kOutputs = {
     .gains = 0x180,
     .gainSize = 4,
     .references = {.unipolar = 0x188, .bipolar = 0x190, .ofChannels = 0x198},
-    .keepsGivenMaps = true,
     .getMap = WrongChannel::MeansLast,
     .setMap = WrongChannel::MeansLast,
 };

@@ -7,7 +7,6 @@
 constexpr AiSpec kInputs = {
     .channels = 16,
     .pairs = Pairs::TestedOneByOne,
-    .logicalMaps = true,
     .ranges = kFirstGenerationInputRanges,
     .codeMask = 0xFFFF0000,
     .codeBits = 32,

@@ -13,7 +13,6 @@ constexpr AoSpec kOutputs = {
     .gains = 0x190,
     .gainSize = 4,
     .references = {.unipolar = 0x198, .bipolar = 0x1A0, .ofChannels = 0x1A8},
-    .keepsGivenMaps = true,
     .getMap = WrongChannel::MeansLast,
     .setMap = WrongChannel::MeansLast,
 };

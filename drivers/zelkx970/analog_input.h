@@ -18,7 +18,6 @@ constexpr VRG_INFO kRanges[] = {
 constexpr AiSpec kInputs = {
     .channels = 4,
     .pairs = Pairs::ValuesTestedFirst,
-    .logicalMaps = true,
     .ranges = kRanges,
     .filters = Bounds{20e6, 100e6},
     .codeMask = 0, // the card tells these two

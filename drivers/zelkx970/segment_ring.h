@@ -11,6 +11,7 @@ public:
     using RecordRing::RecordRing;
 
     Unread unreadAtStop() const override;
+    uint32_t lasting(uint32_t unread) const override { return unread; } // the card waits for room
     void completeStatus(EventStatus& status) const override;
     void take(uint32_t count) override;
     ErrorCode recordProblem() const override;
@@ -21,7 +22,7 @@ public:
     uint32_t copyMarks(uint32_t samples, std::span<DataMark> marks) const override;
 
 private:
-    uint64_t lost() const override { return 0; } // nothing is written over
+    uint64_t lost() const override { return 0; }
     bool isActive(const Record& record) const;
     bool stopsByTrigger() const;
     uint32_t markCount(uint32_t samples) const; // among the next ones

@@ -436,7 +436,6 @@ TEST_P(AnalogInputs, TellWhereARecordEnds)
     }
 }
 
-// A client's own map holds until the card's settings change.
 TEST_P(AnalogInputs, TakeAnotherScalingMap)
 {
     mixRanges();
@@ -454,6 +453,38 @@ TEST_P(AnalogInputs, TakeAnotherScalingMap)
     ASSERT_EQ(m_inputs.SetScaleTable(2, 0, nullptr), Success);
     ASSERT_EQ(m_inputs.ReadSamples(1, 2, nullptr, values), Success);
     EXPECT_NEAR(values[1], 0, 0.01);
+}
+
+// A program chooses range and map of one channel after the other, and what else the inputs have.
+TEST_P(AnalogInputs, KeepTheMapOfAChannelAsLongAsItsRange)
+{
+    const auto known = list<ValueRange>(CFG_FeatureVrgTypes);
+    const auto changeRange = [&](uint32_t channel) {
+        auto ranges = list<ValueRange>(CFG_VrgTypeOfChannels);
+        ranges[channel] = ranges[channel] == known[0] ? known[1] : known[0];
+        EXPECT_EQ(setList(CFG_VrgTypeOfChannels, ranges), Success);
+    };
+    std::vector<double> mapped;
+    for (uint32_t channel = 0; channel < m_channels; channel++) {
+        changeRange(channel);
+        mapped.push_back(100 + channel);
+        MapFuncPiece own = {sizeof own, 1, 1e10, {mapped.back(), 0}};
+        EXPECT_EQ(m_inputs.SetScaleTable(channel, sizeof own, &own), Success);
+    }
+    for (PropertyId id : {CFG_ConnectionTypeOfChannels, CFG_CouplingTypeOfChannels, CFG_IepeTypeOfChannels,
+                          CFG_ImpedanceTypeOfChannels, CFG_FilterCutoffFreqOfChannels}) {
+        setList(id, list<uint8_t>(id));
+    }
+    std::vector<double> values(m_channels);
+    EXPECT_EQ(m_inputs.ReadSamples(0, m_channels, nullptr, values.data()), Success);
+    EXPECT_EQ(values, mapped);
+
+    changeRange(1);
+    changeRange(1);
+    EXPECT_EQ(m_inputs.ReadSamples(0, m_channels, nullptr, values.data()), Success);
+    EXPECT_LT(values[1], 50);
+    values[1] = mapped[1];
+    EXPECT_EQ(values, mapped);
 }
 
 INSTANTIATE_TEST_SUITE_P(, AnalogInputs, testing::ValuesIn(kProducts));

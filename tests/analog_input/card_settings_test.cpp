@@ -7,6 +7,7 @@
 
 #include "tests/analog_input/open_inputs.h"
 
+using testing::DoubleNear;
 using testing::ElementsAre;
 
 namespace {
@@ -346,6 +347,30 @@ TEST(CardSettings, Bounds)
     }
 }
 
+// A map is that of the channel that the program names, also behind a differential pair, which has one for
+// both of its channels.
+TEST(CardSettings, MapsAndDifferentialPairs)
+{
+    for (uint32_t product : {ProductKX679, ProductKX655, ProductRV318, ProductKL236}) {
+        OpenInputs card(product);
+        SCOPED_TRACE(card.m_card.product.name);
+        std::vector types(card.m_channels, ConnectionSingleEnded);
+        types[2] = types[3] = ConnectionDifferential;
+        ASSERT_EQ(card.setList(CFG_ConnectionTypeOfChannels, types), Success);
+        for (const auto& [channel, value] : {std::pair(3u, 7.0), std::pair(4u, 8.0)}) {
+            MapFuncPiece own = {sizeof own, 1, 1e10, {value, 0}};
+            EXPECT_EQ(card.m_inputs.SetScaleTable(channel, sizeof own, &own), Success);
+            uint32_t size = sizeof own;
+            own = {};
+            EXPECT_EQ(card.m_inputs.GetScaleTable(channel, size, &own), Success);
+            EXPECT_EQ(own.Coef[0], value);
+        }
+        std::array<double, 3> values;
+        EXPECT_EQ(card.m_inputs.ReadSamples(2, 3, nullptr, values.data()), Success);
+        EXPECT_THAT(values, ElementsAre(7, 8, DoubleNear(0, 0.01)));
+    }
+}
+
 // Which channel's map a program gets when it asks for one beyond the channels.
 TEST(CardSettings, MapsOfChannelsThatDoNotExist)
 {
@@ -353,18 +378,15 @@ TEST(CardSettings, MapsOfChannelsThatDoNotExist)
         uint32_t product;
         uint32_t asked;
         uint32_t given;
-        ErrorCode result = WarningParamOutOfRange;
-    } cases[] = {
-        {ProductKX679, 8, 0, Success}, {ProductKX679, 10, 0}, {ProductRV318, 40, 15}, {ProductKL236, 18, 2}};
+    } cases[] = {{ProductKX679, 18, 2}, {ProductRV318, 40, 15}, {ProductKL236, 18, 2}};
     for (const auto& row : cases) {
         OpenInputs card(row.product);
         SCOPED_TRACE(card.m_card.product.name);
-        card.setList(CFG_ConnectionTypeOfChannels, std::vector(16, ConnectionDifferential));
         MapFuncPiece piece = {sizeof piece, 1, 1e10, {7, 0}};
         ASSERT_EQ(card.m_inputs.SetScaleTable(row.given, sizeof piece, &piece), Success);
         piece = {};
         uint32_t size = sizeof piece;
-        EXPECT_EQ(card.m_inputs.GetScaleTable(row.asked, size, &piece), row.result);
+        EXPECT_EQ(card.m_inputs.GetScaleTable(row.asked, size, &piece), WarningParamOutOfRange);
         EXPECT_EQ(piece.Coef[0], 7);
     }
 }

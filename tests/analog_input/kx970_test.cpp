@@ -180,9 +180,7 @@ TEST(Kx970Models, AReaderKeepsItsOwnMapsOverARefresh)
     OpenInputs card(ProductKX970, ModeRead);
     MapFuncPiece always7 = {sizeof always7, 1, 1e10, {7, 0}};
     ASSERT_EQ(card.m_inputs.SetScaleTable(0, sizeof always7, &always7), Success);
-    card.m_card.block.set<uint8_t>(0x114, ConnectionDifferential); // three channels are left
     card.m_device->Refresh();
-    EXPECT_EQ(card.m_inputs.SetScaleTable(3, 0, nullptr), ErrorParamOutOfRange);
     double value;
     ASSERT_EQ(card.m_inputs.ReadSamples(0, 1, nullptr, &value), Success);
     EXPECT_EQ(value, 7);

@@ -343,7 +343,8 @@ TEST(ClockedOutput, AnEmptyBufferDoesNotPlayTheOneOfBefore)
     player.start(false);
     player.clocked.play(kScans);
     TScanChannel_setSamples(TBufferedAoCtrl_getScanChannel(player.control), 0);
-    player.feed(kChannels);
+    double value = 0;
+    EXPECT_EQ(TBufferedAoCtrl_SetData(player.control, sizeof value, 1, &value), WarningParamOutOfRange);
     EXPECT_EQ(TBufferedAoCtrl_Start(player.control), ErrorFuncNotInited);
 }
 
@@ -354,7 +355,6 @@ TEST(ClockedOutput, TheFlatFunctionsKeepARingFilled)
     for (const uint32_t product : kClockedProducts) {
         std::vector<Played> played;
         const OutputCard outputs(product);
-        outputs.terminals.watch([&](uint32_t channel, double value) { played.push_back({channel, value}); });
         void* device = nullptr;
         void* module = nullptr;
         ASSERT_EQ(KvxDeviceOpen(outputs.card.number, ModeWrite, &device), Success);
@@ -367,6 +367,7 @@ TEST(ClockedOutput, TheFlatFunctionsKeepARingFilled)
         KvxPropertyWrite(module, CFG_ScanChannelCount, sizeof count, &count, 0);
         void* ring = nullptr;
         ASSERT_EQ(KvxBufferedAoPrepare(module, kLength, &ring), Success);
+        outputs.terminals.watch([&](uint32_t channel, double value) { played.push_back({channel, value}); });
 
         uint32_t written = 0;
         uint32_t position = 0;

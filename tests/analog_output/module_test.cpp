@@ -115,7 +115,7 @@ TEST(AoModule, ValuesFollowARangeThatSomebodyElseHasSet)
     }
 }
 
-TEST(AoModule, FamiliesDifferInWhatBecomesOfAProgramsMaps)
+TEST(AoModule, FamiliesDifferInTheMapsOfChannelsThatDoNotExist)
 {
     constexpr uint32_t kWrong = 64; // channel 0 where numbers wrap around
     constexpr uint32_t kOwn = sizeof(MapFuncPiece);
@@ -124,18 +124,17 @@ TEST(AoModule, FamiliesDifferInWhatBecomesOfAProgramsMaps)
         uint32_t product;
         bool wrongMeansLast;
         ErrorCode setWrong;
-        bool outlivesOtherRange;
     } kCases[] = {
-        {ProductKX679, true, kWarning, true},
-        {ProductKX655, true, kWarning, true},
-        {ProductKL236, true, kWarning, true},
-        {ProductKL247B, true, kWarning, true},
-        {ProductKL258BE, true, kWarning, true},
-        {ProductKX693, true, ErrorParamOutOfRange, false},
-        {ProductRV862, false, ErrorParamOutOfRange, false},
-        {ProductRV302, false, ErrorParamOutOfRange, false},
-        {ProductRV896, false, ErrorParamOutOfRange, false},
-        {ProductKODA249, false, ErrorParamOutOfRange, false},
+        {ProductKX679, true, kWarning},
+        {ProductKX655, true, kWarning},
+        {ProductKL236, true, kWarning},
+        {ProductKL247B, true, kWarning},
+        {ProductKL258BE, true, kWarning},
+        {ProductKX693, true, ErrorParamOutOfRange},
+        {ProductRV862, false, ErrorParamOutOfRange},
+        {ProductRV302, false, ErrorParamOutOfRange},
+        {ProductRV896, false, ErrorParamOutOfRange},
+        {ProductKODA249, false, ErrorParamOutOfRange},
     };
     for (const auto& row : kCases) {
         OpenOutputs outputs(row.product);
@@ -151,12 +150,51 @@ TEST(AoModule, FamiliesDifferInWhatBecomesOfAProgramsMaps)
         EXPECT_EQ(size == kOwn, row.wrongMeansLast);
         size = kOwn - 1;
         EXPECT_EQ(module.GetScaleTable(kWrong, size, &piece), ErrorBufferTooSmall);
+    }
+}
 
-        auto ranges = readList<ValueRange>(module, CFG_VrgTypeOfChannels);
-        ranges[0] = readList<ValueRange>(module, CFG_FeatureVrgTypes)[1];
-        EXPECT_EQ(outputs.setList(CFG_VrgTypeOfChannels, ranges, NtfNow), Success);
-        EXPECT_EQ(mapSize(module, last) == kOwn, row.outlivesOtherRange);
-        EXPECT_EQ(outputs.card.requests(IOCTL_DEV_TRIGGER_EVENT).size(), 1u);
+TEST(AoModule, ANewRangeTakesOneChannelsMapAndPutsItsOutputToRest)
+{
+    for (const uint32_t product : allProducts()) {
+        OpenOutputs outputs(product);
+        outputs.setRanges(V_Neg10To10);
+        outputs.write(1, 3);
+        MapFuncPiece own = constantCode(5);
+        EXPECT_EQ(outputs.module.SetScaleTable(1, sizeof own, &own), Success);
+        auto ranges = readList<ValueRange>(outputs.module, CFG_VrgTypeOfChannels);
+        for (const ValueRange range : readList<ValueRange>(outputs.module, CFG_FeatureVrgTypes)) {
+            if (range == V_Neg10To10) {
+                continue;
+            }
+            SCOPED_TRACE(range);
+            outputs.module.SetScaleTable(0, sizeof own, &own);
+            outputs.card.forgetRequests();
+            ranges[0] = range;
+            EXPECT_EQ(outputs.setList(CFG_VrgTypeOfChannels, ranges, NtfNow), Success);
+            EXPECT_EQ(outputs.card.requests(IOCTL_DEV_TRIGGER_EVENT).size(), 1u);
+            EXPECT_TRUE(outputs.carries(0, range == mA_4To20 ? 4 : 0));
+            EXPECT_TRUE(outputs.carries(1, 3));
+            const bool hasReference = range == V_ExternalRefBipolar || range == V_ExternalRefUnipolar;
+            EXPECT_EQ(outputs.write(0, 4.5), hasReference ? ErrorFuncNotInited : Success);
+            EXPECT_NE(mapSize(outputs.module, 0), sizeof own);
+            EXPECT_EQ(mapSize(outputs.module, 1), sizeof own);
+        }
+    }
+}
+
+TEST(AoModule, ANewRangeLeavesClockedOutputAlone)
+{
+    for (const uint32_t product : kClockedProducts) {
+        OpenOutputs outputs(product);
+        outputs.setRanges(V_Neg10To10);
+        void* ring = nullptr;
+        ASSERT_EQ(outputs.module.BfdAoPrepare(2, ring), Success);
+        static_cast<uint32_t*>(ring)[0] = 0x12345678;
+        ASSERT_EQ(outputs.module.BfdAoRun(), Success);
+        outputs.terminals.clocked.play(1);
+        const uint32_t code = outputs.terminals.code(0);
+        EXPECT_EQ(outputs.setRanges(readList<ValueRange>(outputs.module, CFG_FeatureVrgTypes)[1]), Success);
+        EXPECT_EQ(outputs.terminals.code(0), code);
     }
 }
 
@@ -168,11 +206,7 @@ TEST(AoModule, EachChannelCanHaveAReferenceOfItsOwn)
         for (const double useless : {0.0, double(NAN), HUGE_VAL}) {
             EXPECT_EQ(outputs.setList(CFG_VrgExtRefValueOfChannels, std::vector(outputs.channels, useless)),
                       useless == 0 ? Success : WarningPropValueOutOfRange);
-            for (const double value : {0, 1}) {
-                outputs.write(0, 1);
-                outputs.write(0, value);
-                EXPECT_EQ(outputs.terminals.code(0), 0u) << useless;
-            }
+            EXPECT_EQ(outputs.write(0, 1), ErrorFuncNotInited) << useless;
         }
 
         std::vector<double> references = {12, 5, 4, 3};
@@ -272,6 +306,7 @@ TEST(AoModule, RangesSurviveAReplug)
 
         outputs.replug();
         EXPECT_THAT(readList<ValueRange>(outputs.module, CFG_VrgTypeOfChannels), Each(range));
+        EXPECT_TRUE(outputs.carries(0, 0));
         EXPECT_EQ(outputs.write(1, -0.5), Success);
         EXPECT_TRUE(outputs.carries(1, -0.5));
     }

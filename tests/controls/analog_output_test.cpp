@@ -196,7 +196,7 @@ TEST_F(AnalogOutputControl, FillsTheRingWhereTheHardwarePlaysNext)
     EXPECT_THAT(m_outputs.ring, ElementsAre(4, 5, 0, 0, 0, 1, 2, 3));
 
     double values[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
-    EXPECT_EQ(TBufferedAoCtrl_SetData(m_control, kDouble, 10, values), Success);
+    EXPECT_EQ(TBufferedAoCtrl_SetData(m_control, kDouble, 10, values), WarningParamOutOfRange);
     EXPECT_THAT(m_outputs.ring, ElementsAre(4, 1005, 6, 1007, 8, 1001, 2, 1003));
     EXPECT_THAT(m_outputs.acknowledged, ElementsAre(5, 8));
 }
@@ -239,7 +239,7 @@ TEST_F(AnalogOutputControl, HandsDataToAModuleThatKeepsItsBuffer)
     m_outputs.sharesBuffer = false;
     selectBuffered();
     double values[] = {1, 2, 3, 4};
-    EXPECT_EQ(TBufferedAoCtrl_SetData(m_control, kDouble, 4, values), Success);
+    EXPECT_EQ(TBufferedAoCtrl_SetData(m_control, kDouble, 4, values), WarningParamOutOfRange);
     EXPECT_EQ(TBufferedAoCtrl_getBuffer(m_control), kOwnBuffer);
     EXPECT_THAT(m_outputs.volts, ElementsAre(1, 2, 3));
     EXPECT_THAT(m_outputs.acknowledged, ElementsAre(3));

@@ -150,7 +150,7 @@ TEST_F(BufferedDigitalControl, FillsTheOutputsRing)
     select(CtrlBufferedDo);
     std::vector<uint8_t> data(2 * kLength);
     std::iota(data.begin(), data.end(), 0);
-    EXPECT_EQ(TBufferedDoCtrl_SetData(m_control, int32_t(data.size()), data.data()), Success);
+    EXPECT_EQ(TBufferedDoCtrl_SetData(m_control, int32_t(data.size()), data.data()), WarningParamOutOfRange);
     for (uint32_t i = 0; i < kLength; i++) {
         ASSERT_EQ(m_buffer[(70 + i) % kLength], i);
     }

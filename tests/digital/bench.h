@@ -8,33 +8,11 @@
 
 #include "sim/kernel.h"
 #include "sim/modules/digital_lines.h"
+#include "tests/support/arrays.h"
 #include "tests/support/products.h"
 #include "user/daq_module.h"
 
 using Bytes = std::vector<uint8_t>;
-
-// The objects of an array that belongs to a control.
-template <class Object>
-std::vector<Object*> objectsOf(XArray* array)
-{
-    std::vector<Object*> objects;
-    for (int32_t i = 0; array && i < TArray_getLength(array); i++) {
-        objects.push_back(static_cast<Object*>(TArray_getItem(array, i)));
-    }
-    return objects;
-}
-
-// The values of an array that was made for the caller.
-template <class Value>
-std::vector<Value> valuesOf(XArray* array)
-{
-    std::vector<Value> values;
-    for (const Value* value : objectsOf<Value>(array)) {
-        values.push_back(*value);
-    }
-    TArray_Dispose(array);
-    return values;
-}
 
 inline DioPortImpl* portOf(DaqCtrlBaseImpl* control, uint32_t port)
 {

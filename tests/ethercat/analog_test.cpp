@@ -146,6 +146,29 @@ TEST_F(RemoteAnalog, ThermocoupleMapsTurnRawValuesIntoWhatIsRead)
     }
 }
 
+TEST_F(RemoteAnalog, AProgramsMapScalesItsSamplesUntilTheRangeChanges)
+{
+    for (const auto& [product, other] :
+         {std::pair(ProductLumo334, V_Neg1To1), std::pair(ProductLumo341, V_Neg2pt5To2pt5)}) {
+        const OpenSlave device(hang(product));
+        DaqAiModule& inputs = *device.module<DaqAiModule>();
+        MapFuncPiece own = {sizeof own, 1, 1e10, {3, 0.5}};
+        EXPECT_EQ(inputs.SetScaleTable(1, sizeof own, &own), Success);
+        auto ranges = readProperty<Six<ValueRange>>(inputs, CFG_VrgTypeOfChannels);
+        for (const uint32_t channel : {0, 1}) {
+            uint32_t raw = 0;
+            double scaled = 0;
+            EXPECT_EQ(inputs.ReadSamples(1, 1, &raw, &scaled), Success);
+            EXPECT_EQ(scaled, 3 + 0.5 * raw);
+            ranges[channel] = other;
+            EXPECT_EQ(writeProperty(inputs, CFG_VrgTypeOfChannels, ranges), Success);
+        }
+        double scaled = 0;
+        EXPECT_EQ(inputs.ReadSamples(1, 1, nullptr, &scaled), Success);
+        EXPECT_NEAR(scaled, 0, 0.01);
+    }
+}
+
 TEST_F(RemoteAnalog, ABrokenWireReadsAsTheProgramHasChosen)
 {
     const std::tuple<ProductId, double, double, double> products[] = {
@@ -351,6 +374,20 @@ TEST_F(RemoteAnalog, InputsHaveTwoRates)
 std::vector<double> terminalsOf(const AnalogOutputs& slave)
 {
     return {slave.value(0), slave.value(1), slave.value(2), slave.value(3)};
+}
+
+TEST_F(RemoteAnalog, AnOutputRestsInANewRange)
+{
+    AnalogOutputs& slave = hang<AnalogOutputs>(ProductLumo356);
+    const OpenSlave device(slave);
+    DaqAoModule& outputs = *device.module<DaqAoModule>();
+    std::array ranges = {V_Neg10To10, V_Neg10To10, V_Neg10To10, V_Neg10To10};
+    EXPECT_EQ(writeProperty(outputs, CFG_VrgTypeOfChannels, ranges), Success);
+    double values[] = {3, 3, 3, 3};
+    EXPECT_EQ(outputs.WriteSamples(0, 4, nullptr, values), Success);
+    ranges = {V_0To5, V_Neg10To10, mA_4To20, V_Neg5To5};
+    EXPECT_EQ(writeProperty(outputs, CFG_VrgTypeOfChannels, ranges), Success);
+    EXPECT_THAT(terminalsOf(slave), Pointwise(DoubleNear(0.0004), {0.0, 3.0, 4.0, 0.0}));
 }
 
 TEST_F(RemoteAnalog, OutputsDriveTheirTerminalsInEveryRange)

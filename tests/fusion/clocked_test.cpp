@@ -115,7 +115,7 @@ TEST(FusedPlayback, GoesRoundItsRingsAndAsksForMore)
     TBufferedAoCtrl_GetBufferStatus(control, &room, &offset);
     EXPECT_EQ(room, 6);
     Values more = {0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 9};
-    EXPECT_EQ(TBufferedAoCtrl_SetData(control, sizeof(double), 7, more.data()), Success);
+    EXPECT_EQ(TBufferedAoCtrl_SetData(control, sizeof(double), 7, more.data()), WarningParamOutOfRange);
     rack.kernel.advance(3 * kMillisecond);
     EXPECT_EQ(TBufferedAoCtrl_SetData(control, sizeof(double), 4, more.data()), Success); // over the end
     rack.kernel.advance(3 * kMillisecond);

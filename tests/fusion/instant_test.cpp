@@ -70,6 +70,8 @@ TEST(FusedInputs, GiveEachChildItsSettings)
     MapFuncPiece always7 = {sizeof always7, 1, 1e10, {7, 0}};
     EXPECT_EQ(inputs.SetScaleTable(12, sizeof always7, &always7), ErrorParamOutOfRange);
     EXPECT_EQ(inputs.SetScaleTable(9, sizeof always7, &always7), Success);
+    ranges[8] = V_Neg6To6; // which goes to all children
+    EXPECT_EQ(writeList(inputs, CFG_VrgTypeOfChannels, ranges), Success);
     Values volts(2);
     EXPECT_EQ(inputs.ReadSamples(8, 2, nullptr, volts.data()), Success);
     EXPECT_THAT(volts, areNear({0, 7}));

@@ -24,10 +24,10 @@ public:
     ~Bench() { std::ranges::for_each(m_controls, TDaqCtrlBase_Dispose); }
 
     // Null when the device has nothing for this kind of control.
-    DaqCtrlBaseImpl* open(ControlKindBit kind)
+    DaqCtrlBaseImpl* open(ControlKindBit kind, AccessMode mode = ModeWrite)
     {
         DaqCtrlBaseImpl* const control = m_controls.emplace_back(TDaqCtrlBase_Create(kind));
-        const DeviceInformation device = {m_device, ModeWrite, 0, L""};
+        const DeviceInformation device = {m_device, mode, 0, L""};
         const ErrorCode result = TDaqCtrlBase_setSelectedDevice(control, &device);
         EXPECT_TRUE(result == Success || result == ErrorFuncNotSpted) << result;
         return result == Success ? control : nullptr;

@@ -374,7 +374,7 @@ private:
     // The program gives a channel a map of its own, by which it reads the other way round.
     void turnMap()
     {
-        if (state() == Running || kNotYetMended.rangesTakeTheMapsOfOthers) {
+        if (state() == Running) {
             return;
         }
         const int32_t number = m_random.number(0, channels() - 1);

@@ -36,6 +36,7 @@ public:
             {"stop beside a refill", 1, [this] { stopBesideRefill(); }},
             {"play", 8, [this] { play(m_random.number(1, m_random.chance(20) ? 1000 : 100)); }},
             {"handlers", 6, [this] { callHandlers(); }},
+            {"another's settings", 1, [this] { changeOther(); }},
         };
         steps.insert(steps.end(), std::begin(own), std::end(own));
         return steps;
@@ -130,8 +131,7 @@ private:
             samples.push_back(
                 valueOf(levels.back(), m_shape.start + int32_t((m_filled + i) % m_shape.channels)));
         }
-        const bool isTooLong = !isRunning && count == ringLength() &&
-                               !kNotYetMended.setDataLeavesOutSilently && m_random.chance(20);
+        const bool isTooLong = !isRunning && count == ringLength() && m_random.chance(20);
         samples.resize(samples.size() + isTooLong);
         const ErrorCode result = m_calls.write(m_control, samples);
         if (isTooLong) {
@@ -158,9 +158,6 @@ private:
         }
         if (kNotYetMended.aStartHearsTheEndOfTheRunBefore) {
             m_bench.callHandlers();
-        }
-        if (kNotYetMended.whatNobodyWrotePlaysAsTheBottom && std::ranges::count(m_ring, kZero) != 0) {
-            fill(INT32_MAX);
         }
         if (m_hasRun) {
             rewind();
@@ -221,6 +218,16 @@ private:
         std::vector<double> samples(m_ring.size() / 2 + 1, valueOf(0, m_shape.start));
         m_refills = true;
         for (int32_t i = 0; i < kTries && m_calls.write(m_control, samples) == Success; i++) {
+        }
+    }
+
+    // A prepared control keeps to its own.
+    void changeOther()
+    {
+        const bool isLeftOut = kNotYetMended.theCyclesOfAPortAreAnothers && m_calls.kind == CtrlBufferedDo;
+        if (!isLeftOut && (state() == Prepared || state() == Stopped)) {
+            m_calls.shape(m_other, drawShape());
+            m_random.note(m_calls.shapeOf(m_other).text());
         }
     }
 

@@ -58,6 +58,7 @@ const ClockedOutputCalls kBufferedDoCalls = {
             TScanPort_setPortCount(scan, shape.channels);
             TScanPort_setSectionLength(scan, shape.section);
             TScanPort_setSectionCount(scan, shape.isEndless ? 0 : shape.sections);
+            TScanPort_setCycles(scan, shape.isEndless ? 0 : 1);
             TConvertClock_setRate(TBufferedDoCtrl_getConvertClock(control), shape.rate);
         },
     .shapeOf =

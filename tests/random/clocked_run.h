@@ -122,8 +122,6 @@ protected:
     RandomRun& m_random;
     const Calls& m_calls;
     DaqCtrlBaseImpl* const m_control;
-
-private:
     DaqCtrlBaseImpl* const m_other;
 };
 

@@ -5,12 +5,12 @@
 struct NotYetMended {
     bool aStartHearsTheEndOfTheRunBefore = true;
     bool aStatusAmidAScanTellsTooMuch = true;
-    bool rangesTakeTheMapsOfOthers = true;
-    bool whatNobodyWrotePlaysAsTheBottom = true;
     bool anUnderrunTellsNoCount = true;
     bool aRefillMeetsAStop = true;
-    bool setDataLeavesOutSilently = true;
+    bool theCyclesOfAPortAreAnothers = true;
     bool aRefusedRequestHasLastingEffects = true;
+    bool aControlStartsTheCountersOfAnother = true;
+    bool anOverrunTakesWhatCameSince = true;
 };
 constexpr NotYetMended kNotYetMended;
 

@@ -40,19 +40,6 @@ void AiModule::rebuildMaps()
     }
 }
 
-// The module may have refused its ranges, or have other calibration codes. A client's own map stays as long
-// as its range does.
-void AiModule::restored()
-{
-    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        if (m_maps[channel].isGiven()) {
-            followRange(channel);
-        } else if (const VRG_INFO* range = rangeInForce(channel)) {
-            buildMap(channel, *range);
-        }
-    }
-}
-
 // Another process may have changed the range, or a module may have come back without it.
 void AiModule::followRange(uint32_t channel)
 {
@@ -105,33 +92,24 @@ AiModule::CalibrationCodes AiModule::calibrationCodes(uint32_t channel, const VR
     return {code(2 * pair), code(2 * pair + 1)};
 }
 
-// Logical numbers count on to one beyond the channels, which is the first one again.
+// Both channels of a differential pair have one map.
 ErrorCode AiModule::GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces)
 {
     const std::lock_guard hold(m_kernel);
-    uint32_t physical = channel % m_spec.channels;
-    bool exists = channel < m_spec.channels;
-    if (m_spec.logicalMaps) {
-        const ChannelList logical = allChannelsFrom(0);
-        physical = logical.channels[std::min(channel, channelCount()) % logical.count];
-        exists = channel <= channelCount();
-    }
-    const ScaleMap& map = m_maps[physical];
-    const ErrorCode result = DefCopyPtr(map.pieces(), map.size(), pieces, size);
-    return result == Success && !exists ? WarningParamOutOfRange : result;
+    const uint32_t read = readChannel(channel % m_spec.channels);
+    followRange(read);
+    const ErrorCode result = DefCopyPtr(m_maps[read].pieces(), m_maps[read].size(), pieces, size);
+    return result == Success && channel >= m_spec.channels ? WarningParamOutOfRange : result;
 }
 
 ErrorCode AiModule::SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces)
 {
-    const std::lock_guard hold(m_kernel);
-    const ChannelList logical = allChannelsFrom(0);
-    if (channel >= (m_spec.logicalMaps ? logical.count : m_spec.channels)) {
+    if (channel >= m_spec.channels) {
         return ErrorParamOutOfRange;
     }
-    const uint32_t physical = m_spec.logicalMaps ? logical.channels[channel] : channel;
-    if (pieces && size != 0) {
-        return m_maps[physical].setPieces(pieces, size);
-    }
-    buildMap(physical, rangeOf(physical));
-    return Success;
+    const std::lock_guard hold(m_kernel);
+    const uint32_t read = readChannel(channel);
+    followRange(read);
+    buildMap(read, rangeOf(read));
+    return m_maps[read].setPieces(pieces, size);
 }

@@ -52,7 +52,7 @@ public:
     ErrorCode reload() override;
     ErrorCode reset() override { return m_buffered.release(); }
     void restore() override;
-    void restored() override;
+    void restored() override { rebuildMaps(); }
 
     uint32_t channels() const override { return m_spec.channels; }
     uint32_t channelCount() const override;
@@ -67,7 +67,7 @@ public:
     const AiSpec& spec() const { return m_spec; }
     uint32_t settingOf(Setting setting, uint32_t channel) const; // in force
     const VRG_INFO& rangeOf(uint32_t channel) const;             // that its map was built for
-    // Sends all channel settings again and builds the ranges' maps anew. Those of clients stay.
+    // Sends all channel settings again and builds the ranges' maps anew.
     ErrorCode resendSettings();
     // How often the card has been sent channel settings, each time in place of those of a calibration.
     uint32_t settingsSent() const { return m_settingsSent; }
@@ -104,7 +104,7 @@ protected:
     // Scaling maps
     const ScaleMap& mapOf(uint32_t channel) const { return m_maps[channel]; }
     virtual const VRG_INFO* rangeInForce(uint32_t channel) const; // null for one that we don't know
-    // Every channel gets the map of its range and calibration codes; a client's own maps are gone.
+    // Every channel gets the map of its range and calibration codes.
     void rebuildMaps();
     void buildMap(uint32_t channel, const VRG_INFO& range);
     // The range's own map: a line through its ends, or through the channel's calibration codes.
@@ -134,8 +134,6 @@ private:
     void scaleSamples(const Sample* raw, double* values, uint32_t count, const ChannelList& scan,
                       uint32_t position) const;
 
-    template <class Change>
-    ErrorCode keepingGivenMaps(Change change);
     ChannelRequest allSettings() const;
 
     ErrorCode numberingProperty(const PropertyAccess& access) const;

@@ -81,21 +81,9 @@ void AiModule::restore()
     resendSettings();
 }
 
-template <class Change>
-ErrorCode AiModule::keepingGivenMaps(Change change)
-{
-    ScaleMap::Given given[kMaxChannels];
-    std::ranges::transform(m_maps, given, &ScaleMap::given);
-    const ErrorCode result = change();
-    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        m_maps[channel].give(given[channel]);
-    }
-    return result;
-}
-
 ErrorCode AiModule::resendSettings()
 {
-    return keepingGivenMaps([this] { return configure(allSettings()); });
+    return configure(allSettings());
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -108,8 +96,8 @@ ErrorCode AiModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint
     if (!access.reads() && m_kernel.claim().barsUse()) {
         return ErrorFuncBusy;
     }
-    if ((flags & kKeepGivenMaps) != 0) {
-        return keepingGivenMaps([&] { return property(access); });
+    if ((flags & kBorrowRanges) != 0) {
+        return keepGiven(m_maps, [&] { return property(access); });
     }
     const ErrorCode result = property(access);
     return result == ErrorPropNotSpted ? access.answerStored(m_kernel.productId(), DaqAi) : result;

@@ -97,7 +97,6 @@ struct ComparatorSetting {
 struct AiSpec {
     uint32_t channels; // inputs of the card: a power of two, up to `kMaxChannels`
     Pairs pairs = Pairs::None;
-    bool logicalMaps = false; // programs name scaling maps by logical channel numbers, not by physical ones
 
     std::span<const VRG_INFO> ranges;
     CalibrationLayout calibration = {};

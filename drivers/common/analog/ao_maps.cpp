@@ -4,22 +4,12 @@
 #include <bit>
 
 #include "drivers/common/analog/ao_module.h"
+#include "drivers/common/analog/output_codes.h"
 
 ErrorCode AoModule::reload()
 {
     refreshMaps();
     return Success;
-}
-
-// The module may have refused its ranges, or have other calibration codes. A program's own map stays as long
-// as its range does.
-void AoModule::restored()
-{
-    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        if (isStale(channel) || !m_maps[channel] || !m_maps[channel]->isGiven()) {
-            rebuildMap(channel);
-        }
-    }
 }
 
 uint32_t AoModule::gainOf(uint32_t channel) const
@@ -46,16 +36,10 @@ double AoModule::referenceOf(ValueRange range) const
     }
 }
 
-ValueRange AoModule::mappedRange(uint32_t channel) const
-{
-    return m_maps[channel] ? m_maps[channel]->range() : V_OMIT;
-}
-
 // The channel's map is not one of the range in force.
 bool AoModule::isStale(uint32_t channel) const
 {
-    const uint32_t gain = gainOf(channel);
-    return m_maps[channel] ? m_maps[channel]->gain() != gain : rangeOf(gain) != nullptr;
+    return m_maps[channel].gain() != gainOf(channel);
 }
 
 void AoModule::followRanges(Scan scan)
@@ -68,16 +52,12 @@ void AoModule::followRanges(Scan scan)
     }
 }
 
-void AoModule::refreshMaps(bool keepGiven)
+// The calibration codes may be others now. An external reference has none, and can be the channel's own.
+void AoModule::refreshMaps()
 {
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        std::optional<ScaleMap>& map = m_maps[channel];
-        const ScaleMap::Given given = keepGiven && map ? map->given() : ScaleMap::Given();
-        if (!m_spec.keepsGivenMaps || isStale(channel)) {
+        if (isStale(channel) || !isExternal(m_maps[channel].range())) {
             rebuildMap(channel);
-        }
-        if (map) {
-            map->give(given);
         }
     }
 }
@@ -85,23 +65,36 @@ void AoModule::refreshMaps(bool keepGiven)
 // Without a reference of its own, a channel has the one that all of its range share.
 void AoModule::rebuildMap(uint32_t channel, std::optional<double> ownReference)
 {
-    const VRG_INFO* const range = rangeOf(gainOf(channel));
-    if (!range) {
-        m_maps[channel].reset();
-        return;
-    }
-    const double reference = ownReference.value_or(referenceOf(ValueRange(range->VrgType)));
-    m_maps[channel].emplace().build([&](SCALE_TABLE* table) { buildMap(channel, *range, reference, table); });
+    const uint32_t gain = gainOf(channel);
+    const VRG_INFO* const range = rangeOf(gain);
+    m_maps[channel].build([&](SCALE_TABLE* table) {
+        *table = {uint32_t(V_OMIT), gain, 0, {}};
+        if (range) {
+            const double reference = ownReference.value_or(referenceOf(ValueRange(range->VrgType)));
+            buildMap(channel, *range, reference, table);
+        }
+    });
 }
 
 void AoModule::buildMap(uint32_t, const VRG_INFO& range, double reference, SCALE_TABLE* table) const
 {
     AoBuildVoltageMapFunc(&range, uint32_t(std::bit_width(m_spec.highestCode)), false, reference, table);
-    // Before a reference is told, or with one that is no number, there is no line, and 0 V would give the
-    // highest code.
-    if (isExternal(ValueRange(range.VrgType)) && !(fabs(reference) > 0)) {
-        table->Pieces[0].Coef[0] = 0;
+    if (isExternal(ValueRange(range.VrgType)) && !(isfinite(reference) && reference != 0)) {
+        table->PieceCount = 0; // it was not told
     }
+}
+
+// Whatever map a program has given, and whatever voltage an external reference has: 0 V is the same code.
+uint32_t AoModule::sampleAtRest(uint32_t channel) const
+{
+    constexpr double kAnyReference = 1;
+    const VRG_INFO* const range = rangeOf(gainOf(channel));
+    if (!range) {
+        return 0;
+    }
+    ScaleMap map;
+    map.build([&](SCALE_TABLE* table) { buildMap(channel, *range, kAnyReference, table); });
+    return scaleToCode(map, 0, m_spec.highestCode) << m_spec.codeShift;
 }
 
 // Turns the number that a program gave into that of a channel.
@@ -124,12 +117,13 @@ ErrorCode AoModule::GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece
         return found;
     }
     const std::lock_guard hold(m_kernel);
-    const std::optional<ScaleMap>& map = m_maps[channel];
-    const ErrorCode result = map ? DefCopyPtr(map->pieces(), map->size(), pieces, size) : ErrorFuncNotInited;
+    followRanges({channel, 1});
+    const ScaleMap& map = m_maps[channel];
+    const ErrorCode result =
+        map.pieceCount() != 0 ? DefCopyPtr(map.pieces(), map.size(), pieces, size) : ErrorFuncNotInited;
     return result ? result : found;
 }
 
-// Without pieces the channel gets the map of its range again.
 ErrorCode AoModule::SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces)
 {
     const ErrorCode found = resolveChannel(channel, m_spec.setMap);
@@ -137,14 +131,8 @@ ErrorCode AoModule::SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece*
         return found;
     }
     const std::lock_guard hold(m_kernel);
-    const bool given = pieces && size != 0;
-    if (!given) {
-        rebuildMap(channel);
-    }
-    std::optional<ScaleMap>& map = m_maps[channel];
-    if (!map) {
-        return ErrorFuncNotInited;
-    }
-    const ErrorCode result = given ? map->setPieces(pieces, size) : Success;
-    return result ? result : found;
+    rebuildMap(channel);
+    ScaleMap& map = m_maps[channel];
+    const ErrorCode result = map.setPieces(pieces, size);
+    return result ? result : map.pieceCount() != 0 ? found : ErrorFuncNotInited;
 }

@@ -10,7 +10,6 @@
 AoModule::AoModule(DeviceModule& device, const AoSpec& spec)
     : ModulePart(device)
     , m_spec(spec)
-    , m_maps(spec.channels)
 {
 }
 
@@ -60,10 +59,7 @@ void AoModule::forgetSamples(Scan scan)
 
 uint32_t AoModule::programsSample(uint32_t channel) const
 {
-    const double zero = 0;
-    uint32_t atRest = 0;
-    scale(&zero, &atRest, 1, {channel, 1}, 0);
-    return m_written[channel].value_or(atRest);
+    return m_written[channel].value_or(sampleAtRest(channel));
 }
 
 ErrorCode AoModule::resendSamples(uint32_t start, uint32_t count)
@@ -111,12 +107,10 @@ ErrorCode AoModule::scale(const double* values, uint32_t* samples, uint32_t coun
     const uint32_t used = std::min(count, scan.count);
     const ScaleMap* maps[kMaxOutputs];
     for (uint32_t i = 0; i < used; i++) {
-        const std::optional<ScaleMap>& map =
-            m_maps[(scan.start + (position + i) % scan.count) % m_spec.channels];
-        if (!map) {
+        maps[i] = &m_maps[(scan.start + (position + i) % scan.count) % m_spec.channels];
+        if (maps[i]->pieceCount() == 0) {
             return ErrorFuncNotInited;
         }
-        maps[i] = &*map;
     }
     scaleToCodes({maps, used}, values, samples, count, m_spec.highestCode, m_spec.codeShift);
     return Success;

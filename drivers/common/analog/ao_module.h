@@ -6,7 +6,6 @@
 #define AO_MODULE_H
 
 #include <optional>
-#include <vector>
 
 #include "drivers/common/analog/ao_spec.h"
 #include "drivers/common/analog/scale_map.h"
@@ -23,7 +22,6 @@ public:
     ErrorCode SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces) override;
 
     ErrorCode reload() override;
-    void restore() override;
     void restored() override;
 
     const AoSpec& spec() const { return m_spec; }
@@ -33,7 +31,7 @@ public:
     uint32_t gainOf(uint32_t channel) const;
     // How often the card has been sent ranges, each time in place of those of a calibration.
     uint32_t settingsSent() const { return m_settingsSent; }
-    // The last sample that this opener wrote at once; where it knows none, that of the value 0.
+    // The last sample that this opener wrote at once; where it knows none, that of an output at rest.
     uint32_t programsSample(uint32_t channel) const;
     ErrorCode resendSamples(uint32_t start, uint32_t count);
 
@@ -57,6 +55,8 @@ protected:
     // The samples of values that follow each other scan by scan, the first one at `position` of its scan.
     ErrorCode scale(const double* values, uint32_t* samples, uint32_t count, Scan scan,
                     uint32_t position) const;
+    // Of 0, or of the end of the channel's range that is nearest to it.
+    uint32_t sampleAtRest(uint32_t channel) const;
     // Others may have changed the ranges: the maps follow now.
     void followRanges(Scan scan);
     // The outputs no longer carry what was written at once.
@@ -70,18 +70,19 @@ private:
     const VRG_INFO* rangeOf(uint32_t gain) const;
     double referenceOf(ValueRange range) const;
     bool isStale(uint32_t channel) const;
-    void refreshMaps(bool keepGiven = false);
+    void refreshMaps();
     void rebuildMap(uint32_t channel, std::optional<double> ownReference = {});
-    ValueRange mappedRange(uint32_t channel) const;
     ErrorCode resolveChannel(uint32_t& channel, WrongChannel rule) const;
 
     ErrorCode readRanges(const PropertyAccess& access);
     ErrorCode writeRanges(const PropertyAccess& access);
+    ErrorCode sendRanges(const uint32_t* gains, bool putsToRest = true);
     ErrorCode referenceProperty(const PropertyAccess& access, ValueRange range);
     ErrorCode channelReferencesProperty(const PropertyAccess& access);
 
-    // A channel whose gain code is none of the card's ranges has no map.
-    std::vector<std::optional<ScaleMap>> m_maps;
+    // These have no pieces while a channel's gain code is none of the card's ranges, or its external
+    // reference was not told.
+    ScaleMap m_maps[kMaxOutputs];
     std::optional<uint32_t> m_written[kMaxOutputs];
     uint32_t m_settingsSent = 0;
 };

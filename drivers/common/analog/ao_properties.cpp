@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "drivers/common/analog/ao_module.h"
+#include "drivers/common/device/first_failure.h"
 #include "linux/ioctls.h"
 
 namespace {
@@ -31,14 +32,13 @@ bool isWithinLimit(double reference)
 
 } // namespace
 
-void AoModule::restore()
+// The maps still know the ranges.
+void AoModule::restored()
 {
     forgetSamples({0, m_spec.channels});
-    ChannelRequest request = {.setting = ChannelRequest::Ranges, .count = m_spec.channels};
-    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        request.gains[channel] = gainOf(channel);
-    }
-    m_kernel.request(IOCTL_AO_SET_CH, &request);
+    uint32_t gains[kMaxOutputs];
+    std::ranges::transform(m_maps, gains, &ScaleMap::gain);
+    sendRanges(gains);
 }
 
 ErrorCode AoModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
@@ -47,6 +47,9 @@ ErrorCode AoModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint
     const PropertyAccess access = {id, size, buffer, flags};
     if (!access.reads() && m_kernel.claim().barsUse()) {
         return ErrorFuncBusy;
+    }
+    if ((flags & kBorrowRanges) != 0) {
+        return keepGiven(m_maps, [&] { return property(access); });
     }
     const ErrorCode result = property(access);
     return result == ErrorPropNotSpted ? access.answerStored(m_kernel.productId(), DaqAo) : result;
@@ -77,7 +80,7 @@ ErrorCode AoModule::readRanges(const PropertyAccess& access)
     followRanges({0, m_spec.channels});
     ValueRange ranges[kMaxOutputs];
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        ranges[channel] = mappedRange(channel);
+        ranges[channel] = m_maps[channel].range();
     }
     return DefCopyPtr(ranges, m_spec.channels * uint32_t(sizeof *ranges), access.buffer, access.size);
 }
@@ -88,20 +91,38 @@ ErrorCode AoModule::writeRanges(const PropertyAccess& access)
     if (ErrorCode result = access.take(ranges, m_spec.channels)) {
         return result;
     }
-    ChannelRequest request = {.setting = ChannelRequest::Ranges, .count = m_spec.channels};
+    uint32_t gains[kMaxOutputs];
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
         const auto range = std::ranges::find(m_spec.ranges, ranges[channel], &VRG_INFO::VrgType);
         if (range == m_spec.ranges.end()) {
             return ErrorPropValueNotSpted;
         }
-        request.gains[channel] = range->Gain;
+        gains[channel] = range->Gain;
+    }
+    return notify(access, sendRanges(gains, (access.flags & kBorrowRanges) == 0));
+}
+
+// A converter keeps its code, which another range turns into another value: the output goes to rest, unless
+// it runs by the clock or is adjusted.
+ErrorCode AoModule::sendRanges(const uint32_t* gains, bool putsToRest)
+{
+    ChannelRequest request = {.setting = ChannelRequest::Ranges, .count = m_spec.channels};
+    uint32_t former[kMaxOutputs];
+    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+        request.gains[channel] = gains[channel];
+        former[channel] = gainOf(channel);
     }
     m_settingsSent++;
-    if (!m_kernel.request(IOCTL_AO_SET_CH, &request)) {
-        return ErrorDeviceIoTimeOut;
+    ErrorCode first = m_kernel.request(IOCTL_AO_SET_CH, &request) ? Success : ErrorDeviceIoTimeOut;
+    for (uint32_t channel = 0; putsToRest && channel < m_spec.channels; channel++) {
+        if (gainOf(channel) != former[channel]) {
+            forgetSamples({channel, 1});
+            const ErrorCode result = isRunning() ? ErrorFuncBusy : resendSamples(channel, 1);
+            keepFirst(first, result == ErrorFuncBusy ? Success : result);
+        }
     }
-    refreshMaps((access.flags & kKeepGivenMaps) != 0);
-    return notify(access, Success);
+    refreshMaps();
+    return first;
 }
 
 // The reference that all channels of this range share.
@@ -122,7 +143,7 @@ ErrorCode AoModule::referenceProperty(const PropertyAccess& access, ValueRange r
         return ErrorDeviceIoTimeOut;
     }
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        if (mappedRange(channel) == range) {
+        if (m_maps[channel].range() == range) {
             rebuildMap(channel);
         }
     }
@@ -143,7 +164,7 @@ ErrorCode AoModule::channelReferencesProperty(const PropertyAccess& access)
     }
     m_kernel.store(offset, references, size);
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        if (isExternal(mappedRange(channel))) {
+        if (isExternal(m_maps[channel].range())) {
             rebuildMap(channel, references[channel]);
         }
     }

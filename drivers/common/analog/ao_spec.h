@@ -50,7 +50,6 @@ struct AoSpec {
     uint32_t gainSize; // bytes
     ReferenceLayout references = {};
 
-    bool keepsGivenMaps = false; // a program's own map outlives changes of other channels' ranges
     WrongChannel getMap;
     WrongChannel setMap = WrongChannel::Refused;
 };

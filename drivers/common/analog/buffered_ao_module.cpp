@@ -61,6 +61,16 @@ AoModule::Scan BufferedAoModule::scanInForce() const
     return {start, std::min(count, m_spec.channels)};
 }
 
+std::vector<uint32_t> BufferedAoModule::scanAtRest() const
+{
+    const Scan scan = scanInForce();
+    std::vector<uint32_t> samples;
+    for (uint32_t i = 0; i < scan.count; i++) {
+        samples.push_back(sampleAtRest((scan.start + i) % m_spec.channels));
+    }
+    return samples;
+}
+
 ErrorCode BufferedAoModule::BfdAoScaleData(double* values, void* samples, uint32_t count, uint32_t* position)
 {
     if (!values || !samples) {

@@ -33,6 +33,7 @@ public:
 protected:
     ErrorCode property(const PropertyAccess& access) override;
     void limitScan(SettingsBlock& send) const override;
+    std::vector<uint32_t> scanAtRest() const override;
     bool hindersRun() const override { return m_kernel.claim().barsClockedWork(); }
 
     BufferedOutput m_output;

@@ -7,6 +7,11 @@
 
 ErrorCode ScaleMap::setPieces(const MapFuncPiece* pieces, uint32_t size)
 {
+    if (!pieces || size == 0) {
+        m_given = {};
+        useBuilt();
+        return Success;
+    }
     const uint32_t count = CountOfMapFuncPieces(pieces, size);
     if (count == 0) {
         return ErrorParamFmtUnexpted;

@@ -4,13 +4,15 @@
 
 #include <algorithm>
 #include <memory>
+#include <span>
+#include <vector>
 
 #include "user/scale_map.h"
 #include "user/zelutil.h"
 
-// A flag of `PropAccess` for the driver's own writes: unlike those of a program, they leave every channel the
-// pieces that a client has given it.
-constexpr uint32_t kKeepGivenMaps = 0x10000;
+// A flag of `PropAccess`: the driver takes a program's ranges for a while, or gives them back. Unlike a
+// program's own change, that costs no channel the pieces that a client has given it.
+constexpr uint32_t kBorrowRanges = 0x10000;
 
 // It belongs to a range and starts as that range's own map; a client can put other pieces in its place.
 // Inputs beyond the last piece give that piece's value at its end. Nearly every map is one straight line,
@@ -29,18 +31,25 @@ public:
         uint32_t count = 0;
     };
 
-    // `builder` receives the table that one of the library's map builders shall fill.
+    // The range's own map. `builder` receives the table that one of the library's map builders shall fill.
+    // What a client has given stays as long as the range does.
     template <class Builder>
     void build(Builder builder)
     {
+        const uint32_t formerGain = gain();
+        const ValueRange formerRange = range();
         builder(&m_built.table);
-        m_given = {};
-        use(m_built.table.Pieces, m_built.table.PieceCount);
+        if (gain() != formerGain || range() != formerRange) {
+            m_given = {};
+        }
+        if (!isGiven()) {
+            useBuilt();
+        }
     }
 
-    // A client's pieces; range and gain stay.
+    // A client's pieces, in place of the range's own map. Without any, that one is back.
     ErrorCode setPieces(const MapFuncPiece* pieces, uint32_t size);
-    // To carry them over a `build`.
+    // To carry them over a change of range.
     const Given& given() const { return m_given; }
     void give(const Given& given);
 
@@ -67,6 +76,7 @@ public:
 
 private:
     void use(const MapFuncPiece* pieces, uint32_t count);
+    void useBuilt() { use(m_built.table.Pieces, m_built.table.PieceCount); }
 
     union {
         SCALE_TABLE table;
@@ -78,5 +88,18 @@ private:
     double m_end = 0; // of the last piece
     Line m_line = {};
 };
+
+// A change of ranges that leaves every channel what a client has given it.
+template <class Change>
+ErrorCode keepGiven(std::span<ScaleMap> maps, Change change)
+{
+    std::vector<ScaleMap::Given> given(maps.size());
+    std::ranges::transform(maps, given.begin(), &ScaleMap::given);
+    const ErrorCode result = change();
+    for (size_t channel = 0; channel < maps.size(); channel++) {
+        maps[channel].give(given[channel]);
+    }
+    return result;
+}
 
 #endif

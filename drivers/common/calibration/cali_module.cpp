@@ -1,7 +1,6 @@
 // States, adjustment by hand, storage, and how any piece of work ends.
 #include "drivers/common/calibration/cali_module.h"
 
-#include "drivers/common/analog/scale_map.h"
 #include "drivers/common/device/device_module.h"
 
 namespace {
@@ -415,7 +414,7 @@ ErrorCode CaliModule::reapply(DaqModule* module, std::initializer_list<PropertyI
         }
         std::vector<uint8_t> value(size);
         module->PropAccess(id, size, value.data(), OpGet);
-        const ErrorCode result = module->PropAccess(id, size, value.data(), kKeepGivenMaps);
+        const ErrorCode result = module->PropAccess(id, size, value.data(), 0);
         if (result == ErrorDeviceIoTimeOut) {
             outcome = result;
         }

@@ -15,9 +15,6 @@ constexpr double kDefaultRate = 1000;
 enum Command : uint32_t { Run = 0, Halt = 1 };
 enum HaltMode : uint32_t { KeepRing = 0, FreeRing = 1 };
 
-enum Event : uint32_t { DataReady, Overrun, CacheOverflow, HasStopped, EventCount };
-constexpr uint32_t kPendingWords[] = {0, 4, 12}; // from the first one on
-
 } // namespace
 
 BufferedInput::BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec, InputModule& module)
@@ -298,7 +295,7 @@ void BufferedInput::dropFirst(uint32_t lost, uint32_t count, uint8_t* raw, doubl
 ErrorCode BufferedInput::eventHandle(EventId id, HANDLE& handle)
 {
     handle = nullptr;
-    if (eventOf(id) >= EventCount) {
+    if (eventOf(id) >= InputEventCount) {
         return ErrorEventNotSpted;
     }
     return m_kernel.eventHandle(id, handle);
@@ -333,7 +330,7 @@ ErrorCode BufferedInput::eventStatus(EventId id, EventStatus& status)
         status.AiOverrun.DataCount = reads ? m_progress->tellLost() : m_progress->overrunCount();
         return Success;
     case CacheOverflow:
-        status.General.lParam = m_kernel.read<uint32_t>(m_spec.state.events + kPendingWords[CacheOverflow]);
+        status.General.lParam = m_kernel.read<uint32_t>(m_spec.state.pendingWord(CacheOverflow));
         return Success;
     default:
         return ErrorEventNotSpted;
@@ -344,7 +341,7 @@ ErrorCode BufferedInput::clearEvent(EventId id, const EventStatus& status)
 {
     const std::lock_guard hold(m_kernel);
     const uint32_t event = eventOf(id);
-    if (event >= EventCount) {
+    if (event >= InputEventCount) {
         return ErrorEventNotSpted;
     }
     if (!m_kernel.writable()) {
@@ -355,7 +352,7 @@ ErrorCode BufferedInput::clearEvent(EventId id, const EventStatus& status)
         m_progress->skipLost();
     }
     if (event != HasStopped) {
-        m_kernel.clearFlag(m_spec.state.events + kPendingWords[event]);
+        m_kernel.clearFlag(m_spec.state.pendingWord(event));
     }
     if (event == DataReady) {
         m_progress->take(status.AiDataReady.DataCount);

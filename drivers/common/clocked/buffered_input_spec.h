@@ -43,12 +43,15 @@ struct InputPropertyId {
     uint8_t trigger = 0;
 };
 
+// Counted from the id of the first.
+enum InputEvent : uint32_t { DataReady, Overrun, CacheOverflow, HasStopped, InputEventCount };
+
 // The numbers by which programs and the kernel driver address one kind of clocked input.
 struct InputKind {
     uint32_t setSettings; // requests
     uint32_t setBuffer;
     uint32_t execute;
-    EventId dataReady; // the first of four events: data ready, overrun, cache overflow, stopped
+    EventId dataReady; // the first `InputEvent`
     std::span<const InputPropertyId> properties;
 };
 
@@ -89,6 +92,13 @@ struct InputStateLayout {
     uint32_t length;   // of the ring in samples
     uint32_t overrun;  // where the samples were lost and, in the next word, how many
     uint32_t events;   // pending words (`EventSet`): data ready, overrun, stopped, cache overflow
+
+    uint32_t lostCount() const { return overrun + 4; }
+    uint32_t pendingWord(uint32_t event) const
+    {
+        constexpr uint32_t kWords[InputEventCount] = {0, 4, 12, 8};
+        return events + kWords[event];
+    }
 };
 
 // Who provides the ring of samples.

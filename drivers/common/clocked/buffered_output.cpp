@@ -53,8 +53,18 @@ ErrorCode BufferedOutput::prepare(uint32_t samples, void*& ring)
 ErrorCode BufferedOutput::provideRing(uint32_t samples)
 {
     const uint64_t size = uint64_t(samples) * m_kind.sampleSize;
-    const bool mapped = size == m_ring.size() || (size <= SIZE_MAX && m_ring.allocate(size_t(size)));
-    return mapped && m_kernel.request(m_kind.setRing, m_ring.data()) ? Success : ErrorMemoryNotEnough;
+    const std::vector<uint32_t> scanAtRest = m_module.scanAtRest();
+    const bool isKept = size == m_ring.size() && scanAtRest == m_scanAtRest;
+    const bool mapped = isKept || (size <= SIZE_MAX && m_ring.allocate(size_t(size)));
+    if (!mapped || !m_kernel.request(m_kind.setRing, m_ring.data())) {
+        return ErrorMemoryNotEnough;
+    }
+    m_scanAtRest = scanAtRest;
+    auto* const ring = reinterpret_cast<uint32_t*>(m_ring.data());
+    for (uint32_t i = 0; !isKept && !scanAtRest.empty() && i < samples; i++) {
+        ring[i] = scanAtRest[i % scanAtRest.size()];
+    }
+    return Success;
 }
 
 ErrorCode BufferedOutput::run()

@@ -35,7 +35,8 @@ public:
     ControlState state() const { return m_kernel.read<ControlState>(m_spec.state.state); }
     // Why nothing can be prepared or started now.
     ErrorCode checkIdle() const;
-    // A ring as long as the last one is that one, with what it holds. After a failure nothing is prepared.
+    // A ring as long as the last one is that one, with what it holds, while outputs at rest have the samples
+    // of before. What a new one holds puts them there. After a failure nothing is prepared.
     ErrorCode prepare(uint32_t samples, void*& ring);
     ErrorCode run(); // round and round
     // Unless it is asynchronous, it waits for the end of the output without the device's lock, which the
@@ -76,6 +77,7 @@ private:
     const OutputModule& m_module;
     SettingsBlock m_settings;
     Mapping m_ring;
+    std::vector<uint32_t> m_scanAtRest; // as in the ring where no program has written
 };
 
 #endif

@@ -3,6 +3,8 @@
 #ifndef OUTPUT_MODULE_H
 #define OUTPUT_MODULE_H
 
+#include <vector>
+
 #include "drivers/common/clocked/buffered_output_spec.h"
 
 class OutputModule {
@@ -14,6 +16,9 @@ public:
     // Puts the clock's words for a rate into settings whose scan is limited. Answers the rate that they make.
     virtual double tuneClock(double asked, SettingsBlock& send) const;
     virtual double timeBase() const { return m_outputSpec.clock.timeBase; } // in Hz
+
+    // The samples of one scan that put its outputs at rest. Without any, these are 0.
+    virtual std::vector<uint32_t> scanAtRest() const { return {}; }
 
     // Whether triggers take a source beside those that the description lists.
     virtual bool isOutputTriggerSource(SignalDrop /*source*/) const { return false; }

@@ -41,17 +41,12 @@ RingProgress::Unread RecordRing::unreadAtStop() const
 
 RingProgress::Unread RecordRing::unreadUpTo(uint32_t limit) const
 {
-    const uint32_t first = index(m_ring.current);
     const Record now = current();
     if (m_ring.position != 0 && now.unread < limit) {
         return {unreadUpToPosition(now.offset), now.offset};
     }
-    const uint32_t last = m_ring.last != 0 ? index(m_ring.last) : first;
-    uint64_t count = ready(now);
-    for (uint32_t i = first; i != last && count < limit;) {
-        i = next(i);
-        count += ready(record(i));
-    }
+    const uint32_t last = m_ring.last != 0 ? index(m_ring.last) : index(m_ring.current);
+    const uint64_t count = sumUpTo(last, [this](const Record& waiting) { return ready(waiting); });
     return {uint32_t(std::min<uint64_t>(count, limit)), now.offset};
 }
 
@@ -64,18 +59,25 @@ uint32_t RecordRing::unreadUpToPosition(uint32_t offset) const
     return uint32_t(std::min<uint64_t>(distance, allUnread()));
 }
 
-// From the client's record to the one that grows.
+// Over the client's record and those behind it.
+template <class Count>
+uint64_t RecordRing::sumUpTo(uint32_t last, Count count) const
+{
+    uint64_t sum = 0;
+    uint32_t i = index(m_ring.current);
+    for (Record waiting = current();; waiting = record(i)) {
+        sum += count(waiting);
+        if (!waiting.closed || i == last) {
+            return sum;
+        }
+        i = next(i);
+    }
+}
+
 uint64_t RecordRing::allUnread() const
 {
-    const uint32_t growing = growingIndex();
-    uint64_t unread = 0;
-    for (uint32_t i = index(m_ring.current);; i = next(i)) {
-        const Record waiting = record(i);
-        unread += isHeld(waiting) ? 0 : waiting.unread;
-        if (!waiting.closed || i == growing) {
-            return unread;
-        }
-    }
+    return sumUpTo(growingIndex(),
+                   [this](const Record& waiting) { return isHeld(waiting) ? 0 : waiting.unread; });
 }
 
 // Samples of a record that may be read. One that still grows can be kept back, whole or in part.

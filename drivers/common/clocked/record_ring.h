@@ -81,6 +81,8 @@ protected:
     const RecordLayout& m_layout;
 
 private:
+    template <class Count>
+    uint64_t sumUpTo(uint32_t last, Count count) const;
     Unread unreadUpTo(uint32_t limit) const;
     uint32_t unreadUpToPosition(uint32_t offset) const;
     uint32_t growingIndex() const { return index(m_ring.last != 0 ? m_ring.last : m_ring.recordCount); }

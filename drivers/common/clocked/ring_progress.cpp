@@ -58,17 +58,10 @@ uint64_t RingProgress::mostUntold(uint64_t told) const
     return std::min({m_section, m_samplesOfRun - std::min(told, m_samplesOfRun), m_spare});
 }
 
-uint32_t RingProgress::lasting(uint32_t unread) const
+// The client goes on with a whole scan.
+uint64_t RingProgress::overwritten(uint64_t unread, uint64_t untold) const
 {
-    const uint64_t untold = mostUntold(m_passed + unread);
-    return untold != 0 ? uint32_t(std::min<uint64_t>(unread, length() - untold)) : unread;
-}
-
-uint64_t RingProgress::lost() const
-{
-    const uint64_t unread = allUnread();
-    const uint64_t told = m_passed + unread;
-    const uint64_t end = unread + std::min(m_section - told % m_section, mostUntold(told));
+    const uint64_t end = unread + untold;
     if (end <= length() || length() == 0) {
         return 0;
     }
@@ -76,25 +69,42 @@ uint64_t RingProgress::lost() const
     return (end - length() + scan - 1) / scan * scan;
 }
 
-// The kernel driver finds an overrun when it tells of the new samples, and none if we have made room by then.
+uint32_t RingProgress::lasting(uint32_t unread) const
+{
+    return uint32_t(unread - std::min<uint64_t>(unread, overwritten(unread, mostUntold(m_passed + unread))));
+}
+
+uint64_t RingProgress::lost() const
+{
+    const uint64_t unread = allUnread();
+    const uint64_t told = m_passed + unread;
+    return overwritten(unread, std::min(m_section - told % m_section, mostUntold(told)));
+}
+
 uint64_t RingProgress::skipLost()
 {
-    const bool reported = overrunReported();
+    const bool wasReported = overrunReported();
     const uint64_t samples = lost();
     if (samples != 0) {
         const uint32_t offset = unread().offset;
         pass(samples);
-        m_lost += samples;
-        m_kernel.store(m_spec.state.overrun, offset);
-        m_kernel.store(m_spec.state.overrun + 4, uint32_t(samples));
-        if (!reported) {
-            m_kernel.triggerEvent(EventId(m_spec.kind.dataReady + 1));
-        }
+        reportLost(offset, samples);
     }
-    if (reported || samples != 0) {
-        m_kernel.clearFlag(overrunPending());
+    if (wasReported || samples != 0) {
+        m_kernel.clearFlag(m_spec.state.pendingWord(Overrun));
     }
     return samples;
+}
+
+// The kernel driver finds an overrun when it tells of the new samples, and none if we have made room by then.
+void RingProgress::reportLost(uint32_t offset, uint64_t samples)
+{
+    m_lost += samples;
+    m_kernel.store(m_spec.state.overrun, offset);
+    m_kernel.store(m_spec.state.lostCount(), uint32_t(samples));
+    if (!overrunReported()) {
+        m_kernel.triggerEvent(EventId(uint32_t(m_spec.kind.dataReady) + Overrun));
+    }
 }
 
 uint32_t RingProgress::tellLost()

@@ -21,7 +21,7 @@ public:
     virtual Unread unreadAtStop() const { return unread(); }
     // Of so many unread samples, those that are still there when the kernel driver has written another
     // section.
-    uint32_t lasting(uint32_t unread) const;
+    virtual uint32_t lasting(uint32_t unread) const;
     // Adds the records and marks to the status of these samples, where the card counts any.
     virtual void completeStatus(EventStatus& /*status*/) const {}
 
@@ -37,13 +37,13 @@ public:
 
     // The client has read `count` samples; with 0 it only leaves a record that it has finished.
     virtual void take(uint32_t count) = 0;
-    // Gives up what is lost, answers how many samples that were, and makes sure that an overrun is signalled.
+    // Gives up what is lost, which an overrun event then tells. Answers how many samples that were.
     uint64_t skipLost();
     // All that was lost since the client last acknowledged an overrun: it may have been busy for several.
     virtual uint32_t tellLost();
     void acknowledgeLost(); // what it was told of
     // By the kernel driver, whose count leaves out the section under way until `skipLost`.
-    bool overrunReported() const { return m_kernel.read<uint32_t>(overrunPending()) != 0; }
+    bool overrunReported() const { return m_kernel.read<uint32_t>(m_spec.state.pendingWord(Overrun)) != 0; }
     // A new run has begun.
     virtual void restart(RunMode mode);
     uint64_t passed() const { return m_passed; } // samples of this run that the client has behind it
@@ -59,7 +59,7 @@ public:
     virtual uint32_t copyMarks(uint32_t /*samples*/, std::span<DataMark> /*marks*/) const { return 0; }
 
     uint32_t length() const { return m_kernel.read<uint32_t>(m_spec.state.length); } // of the ring
-    uint32_t overrunCount() const { return m_kernel.read<uint32_t>(m_spec.state.overrun + 4); }
+    uint32_t overrunCount() const { return m_kernel.read<uint32_t>(m_spec.state.lostCount()); }
     InputSettings settingsInForce() const;
 
 protected:
@@ -96,8 +96,10 @@ protected:
     uint64_t m_passed = 0;
 
 private:
-    uint32_t overrunPending() const { return m_spec.state.events + sizeof(uint32_t); }
     bool pausesBetweenRecords() const;
+    // Of so many unread samples, the oldest that are gone when the kernel driver has written `untold` more.
+    uint64_t overwritten(uint64_t unread, uint64_t untold) const;
+    void reportLost(uint32_t offset, uint64_t samples);
     // How many samples the kernel driver can write beyond the first `told` of this run before it tells of
     // more.
     uint64_t mostUntold(uint64_t told) const;

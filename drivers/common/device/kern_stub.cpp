@@ -90,11 +90,11 @@ bool DaqKernStub::request(uint32_t number, const void* block) const
 }
 
 // A module that refuses one time and again may be unplugged: until it serves another, each is made once.
-bool DaqKernStub::requestSurely(uint32_t number, const void* block) const
+bool DaqKernStub::insist(uint32_t number, uintptr_t argument) const
 {
-    bool served = requestValue(number, uintptr_t(block));
+    bool served = requestValue(number, argument);
     for (uint32_t repeats = m_repeats; !served && repeats != 0; repeats--) {
-        served = requestValue(number, uintptr_t(block));
+        served = requestValue(number, argument);
     }
     m_repeats = served ? kRepeats : 0;
     return served;
@@ -129,7 +129,7 @@ bool DaqKernStub::bindEvent(EventId id, HANDLE handle) const
 
 ErrorCode DaqKernStub::triggerEvent(EventId id)
 {
-    return requestValue(IOCTL_DEV_TRIGGER_EVENT, uint32_t(id)) ? Success : ErrorParamNotSpted;
+    return insist(IOCTL_DEV_TRIGGER_EVENT, uint32_t(id)) ? Success : ErrorParamNotSpted;
 }
 
 // Without the memory or the descriptor that this takes, the old ones stay: they serve as well, but keep

@@ -69,7 +69,7 @@ public:
     bool requestValue(uint32_t number, uintptr_t value) const;
     // The same for what no program could ask for again: one accident costs nothing. While a module comes back
     // all requests are made so.
-    bool requestSurely(uint32_t number, const void* block) const;
+    bool requestSurely(uint32_t number, const void* block) const { return insist(number, uintptr_t(block)); }
 
     // The event object of one of the device's events, made when first asked for.
     ErrorCode eventHandle(EventId id, HANDLE& handle);
@@ -94,6 +94,7 @@ private:
         Field field;
     };
 
+    bool insist(uint32_t number, uintptr_t argument) const;
     bool bindEvent(EventId id, HANDLE handle) const;
     void disconnect();
     bool replaceBlock(void* memory);

@@ -104,6 +104,7 @@ ErrorCode DaqAiImpl::ReadSamples(uint32_t start, uint32_t count, void* raw, doub
     if (ErrorCode result = check((this->*read)(samples))) {
         return result;
     }
+    applyGivenMaps(samples);
     if (ErrorCode result = check(replaceBurntOut(samples))) {
         return result;
     }
@@ -152,6 +153,15 @@ Result DaqAiImpl::readMeasured(Samples& samples) const
     const Result result = getMeasured(m_slave, values);
     std::ranges::copy(values, samples.scaled);
     return result;
+}
+
+void DaqAiImpl::applyGivenMaps(Samples& samples) const
+{
+    for (uint32_t channel = 0; channel < m_count; channel++) {
+        if (const ScaleMap& map = m_ranges.map(channel); map.isGiven()) {
+            samples.scaled[channel] = map(samples.raw[channel]);
+        }
+    }
 }
 
 // For the other types of return the module puts in a limit of the range by itself.

@@ -1,5 +1,5 @@
-// The analog inputs of a remote device. Its samples don't pass the maps: those are for programs that scale
-// raw data themselves.
+// The analog inputs of a remote device. Its samples pass only the maps that a program has given: those of the
+// ranges are for programs that scale raw data themselves.
 #ifndef LUMO_ANALOG_INPUT_H
 #define LUMO_ANALOG_INPUT_H
 
@@ -36,6 +36,7 @@ private:
     Result readScaledIntegers(Samples& samples) const;
     Result readMeasured(Samples& samples) const;
 
+    void applyGivenMaps(Samples& samples) const;
     Result replaceBurntOut(Samples& samples) const;
     double divisorOf(const VRG_INFO& range) const;
     void buildMap(const VRG_INFO& range, SCALE_TABLE* table) const;

@@ -107,7 +107,30 @@ ErrorCode DaqAoImpl::SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece
 
 ErrorCode DaqAoImpl::accessProperty(const PropertyAccess& access)
 {
-    return access.id == CFG_VrgTypeOfChannels ? m_ranges.accessRanges(access) : accessStored(access);
+    if (access.id != CFG_VrgTypeOfChannels) {
+        return accessStored(access);
+    }
+    return access.reads() ? m_ranges.accessRanges(access) : writeRanges(access);
+}
+
+// An output keeps its code, which another range turns into another value. So it goes to 0 there, or to the
+// end of the range that is nearest to it.
+ErrorCode DaqAoImpl::writeRanges(const PropertyAccess& access)
+{
+    if (ErrorCode result = updateCopies()) {
+        return result;
+    }
+    const VRG_INFO* former[kMostAnalogChannels];
+    for (uint32_t channel = 0; channel < m_count; channel++) {
+        former[channel] = &m_ranges.row(channel);
+    }
+    ErrorCode first = m_ranges.accessRanges(access);
+    for (uint32_t channel = 0; channel < m_count; channel++) {
+        if (former[channel] != &m_ranges.row(channel)) {
+            keepFirst(first, send(channel, uint16_t(scaleToCode(m_ranges.map(channel), 0, UINT16_MAX))));
+        }
+    }
+    return first;
 }
 
 } // namespace lumo

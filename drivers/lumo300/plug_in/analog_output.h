@@ -18,6 +18,7 @@ private:
     ErrorCode accessProperty(const PropertyAccess& access) override;
     ErrorCode SyncPropFromDevice() override { return m_ranges.follow(); }
 
+    ErrorCode writeRanges(const PropertyAccess& access);
     ErrorCode checkMap(uint32_t channel);
     ErrorCode send(uint32_t channel, uint16_t code) const;
 

@@ -103,11 +103,7 @@ ErrorCode SlaveRanges::getPieces(uint32_t channel, uint32_t& size, MapFuncPiece*
 
 ErrorCode SlaveRanges::setPieces(uint32_t channel, uint32_t size, const MapFuncPiece* pieces)
 {
-    if (size != 0 && pieces) {
-        return m_channels[channel].map.setPieces(pieces, size);
-    }
-    rebuildMap(channel);
-    return Success;
+    return m_channels[channel].map.setPieces(pieces, size);
 }
 
 } // namespace lumo

@@ -18,7 +18,7 @@ public:
     // module's default ranges.
     SlaveRanges(RemoteDevice& device, std::span<const VRG_INFO> rows, BuildMap build);
 
-    // Asks the slave for its ranges. A map that a program has given stays as long as its channel's range.
+    // Asks the slave for its ranges.
     ErrorCode follow();
     void rebuildMaps();
 

@@ -60,7 +60,7 @@ ErrorCode KodaCalibration::borrowRange(const VRG_INFO& range, std::optional<uint
     const Ranges taken = programsRanges();
     Ranges given = channel ? taken : Ranges(m_channels, range.VrgType);
     given[channel.value_or(0)] = range.VrgType;
-    const ErrorCode result = accessRanges(given, kKeepGivenMaps);
+    const ErrorCode result = accessRanges(given, kBorrowRanges);
     if (result == Success) {
         m_taken = taken;
         m_given = given;
@@ -74,7 +74,7 @@ ErrorCode KodaCalibration::giveRangesBack()
         return Success;
     }
     Ranges ranges = programsRanges();
-    const ErrorCode result = accessRanges(ranges, kKeepGivenMaps);
+    const ErrorCode result = accessRanges(ranges, kBorrowRanges);
     if (result == Success) {
         m_taken.clear();
         m_given.clear();
