@@ -132,7 +132,8 @@ ZEL_API ErrorCode KvxDiSnapStart(void* module, EventId id, uint32_t startPort, u
                                  uint8_t** snapshot);
 ZEL_API ErrorCode KvxDiSnapStop(void* module, EventId id);
 
-// The safe state of remote outputs. The master feeds their watchdog, so `Feed` answers `ErrorPropNotSpted`.
+// The safe state of the outputs of a Lumo-391. The master feeds their watchdog, so `Feed` answers
+// `ErrorPropNotSpted`.
 ZEL_API ErrorCode KvxDoReflectWdtLockStart(void* module);
 ZEL_API ErrorCode KvxDoReflectWdtFeed(void* module);
 ZEL_API ErrorCode KvxDoReflectWdtLockStop(void* module);

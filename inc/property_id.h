@@ -1,6 +1,10 @@
 // The identifiers of all device and module properties, and the bits of a property's attribute word.
 // A value is binary interface: it is the first argument of every property access and the key of the
 // configuration database's property tables. Numbers that are missing here name no property.
+//
+// `PropIdToAttrI32DB(id, "Type", &type)` of user/zelutil.h tells the type of a value's elements: 0 `uint8_t`,
+// 1 `uint16_t`, 2 `uint32_t`, 3 `uint64_t`, 4 `float`, 5 `double`, 6 wide text, 7 `MathInterval`. Most
+// settings have an element for each channel, port or counter of the device.
 #ifndef PROPERTY_ID_H
 #define PROPERTY_ID_H
 

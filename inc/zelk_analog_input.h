@@ -1,9 +1,9 @@
 // Analog input: `CtrlInstantAi` reads on request, `CtrlWaveformAi` and `CtrlBufferedAi` by the device's
 // clock.
 //
-// A raw sample is the converter's code, of `TAiFeatures_getDataSize` bytes. A scaled one is a `double` in the
-// unit of the channel's range, such as volts, milliamperes or degrees Celsius. But ranges in millivolts give
-// volts.
+// A raw sample has `TAiFeatures_getDataSize` bytes. Its bits within `TAiFeatures_getDataMask` are the
+// converter's code; the others can be anything. A scaled one is a `double` in the unit of the channel's
+// range, such as volts, milliamperes or degrees Celsius. But ranges in millivolts give volts.
 #ifndef ZELK_ANALOG_INPUT_H
 #define ZELK_ANALOG_INPUT_H
 
@@ -30,8 +30,8 @@ ZEL_API int32_t TAiCtrlBase_getChannelCount(DaqCtrlBaseImpl* control);
 
 // One sample each of `count` channels from `start` on, going on at channel 0 after the last. `raw` or
 // `scaled` may be null. `WarningParamOutOfRange` when `start` or `count` had to be brought within the
-// device's channels. Most devices answer `ErrorFuncBusy` during a clocked acquisition. Channels behind a
-// differential pair have other numbers here: see `TAiChannel_getLogicalNumber`.
+// device's channels. Most devices answer `ErrorFuncBusy` during a clocked acquisition. `start` is a channel's
+// own number; a differential pair gives one sample, and the next channel's follows it.
 ZEL_API ErrorCode TInstantAiCtrl_ReadAny(DaqCtrlBaseImpl* control, int32_t start, int32_t count, void* raw,
                                          double* scaled);
 
@@ -125,12 +125,14 @@ ZEL_API int32_t TBufferedAiCtrl_getBufferCapacity(DaqCtrlBaseImpl* control);
 
 ZEL_API int32_t TAiChannel_getChannel(AiChannelImpl* channel);
 
-// The number by which `TInstantAiCtrl_ReadAny` knows it. Both inputs of a differential pair have the same,
-// and those behind them move up. Clocked controls start at the channel itself. -1 on devices without such
-// pairs, which know each channel by its own number.
+// The place of its sample in a read of all channels from channel 0 on. Both inputs of a differential pair
+// have the same, and those behind them move up. -1 on devices without such pairs. All functions take a
+// channel's own number.
 ZEL_API int32_t TAiChannel_getLogicalNumber(AiChannelImpl* channel);
 
-// These two also change the other input of a pair, or all inputs, where the hardware ties them together.
+// These two also change the other input of a pair, or all inputs, where the hardware ties them together. What
+// is read after a change of range is scaled by the new one, also when another control has changed it during a
+// run.
 ZEL_API ValueRange TAiChannel_getValueRange(AiChannelImpl* channel);
 ZEL_API ErrorCode TAiChannel_setValueRange(AiChannelImpl* channel, ValueRange range);
 ZEL_API AiSignalType TAiChannel_getSignalType(AiChannelImpl* channel);

@@ -18,7 +18,9 @@
 //   GetBufferStatus    How many samples can be read, or written, in whole scans, and where they begin.
 //   getBuffer          The ring of raw samples; null without one. It belongs to the device and is valid until
 //                      the control prepares again or releases it. An output whose device keeps the ring to
-//                      itself gives the address 1. `GetData` and `SetData` work on every device.
+//                      itself gives the address 1. `GetData` and `SetData` work on every device. Who reads
+//                      the ring itself tells how much that was: `KvxEventClearFlag` takes the control's
+//                      module, such as `EvtBufferedAiDataReady`, the count and 0.
 //   getBufferCapacity  The ring's length in samples; 0 without one.
 //   getTrigger         Null for an index that this kind of control never has. The features tell how many of
 //                      the triggers the device has.
@@ -151,7 +153,8 @@ ZEL_API ErrorCode TScanPort_setCycles(ScanPortImpl* port, int32_t cycles);
 // The control's features list the sources, actions and delays of each. Counters use only the source, edge,
 // level and hysteresis of their trigger 0.
 
-// `SignalNone` switches the trigger off.
+// `SignalNone` switches the trigger off. Set action and edge too: many analog inputs have no action at first,
+// and the trigger then does nothing.
 ZEL_API SignalDrop TTrigger_getSource(TriggerImpl* trigger);
 ZEL_API ErrorCode TTrigger_setSource(TriggerImpl* trigger, SignalDrop source);
 ZEL_API TriggerAction TTrigger_getAction(TriggerImpl* trigger);

@@ -83,11 +83,12 @@ ZEL_API ErrorCode TDaqCtrlBase_LoadProfile(DaqCtrlBaseImpl* control, const wchar
 
 // Handlers can be added in any state, and are called in that order with the control as `sender`. Each kind of
 // control says which events it has; all have those of `TDeviceCtrl_addEventHandler`, and ignore any other.
-// The same handler with the same `user` is not added twice.
+// A handler is not added again with the same `user`, nor with a null one.
 ZEL_API void TDaqCtrlBase_addEventHandler(DaqCtrlBaseImpl* control, EventId event, ZelEventHandler handler,
                                           void* user);
 
-// A null `user` stands for any. A call of the handler that has begun may still run when this returns.
+// A null `user` stands for any, of which one is removed. A call of the handler that has begun may still run
+// when this returns.
 ZEL_API void TDaqCtrlBase_removeEventHandler(DaqCtrlBaseImpl* control, EventId event, ZelEventHandler handler,
                                              void* user);
 

@@ -1,8 +1,8 @@
 // Counters on request: a kind of control for each thing that a counter can do. Those that work by a clock
 // stand in zelk_buffered_counters.h.
 //
-// A control works on a RANGE of counters, which goes on at counter 0 after the last. It runs them while it is
-// enabled and has a range; the two can be set in any order.
+// A control works on a RANGE of counters, which goes on at counter 0 after the last, and has one counter
+// until `setChannelCount`. It runs them while it is enabled and has a range; the two can be set in any order.
 //
 // Each kind has its `getChannels`: an object for every counter of the device, in the range or not. Their
 // setters write to the device, also while the control runs. A gated counter works only while its gate input
@@ -50,8 +50,8 @@ ZEL_API ZelFlag TCntrCtrlBase_getRunning(DaqCtrlBaseImpl* control);
 // That of the range's first counter. Null without a range, or when the device has no filters.
 ZEL_API NosFltChannelImpl* TCntrCtrlBase_getNoiseFilter(DaqCtrlBaseImpl* control);
 
-// The filters hold back pulses that are shorter than this. Its unit is that of the device's data sheet and of
-// the range in the features.
+// The filters hold back pulses that are shorter than this, in seconds or milliseconds: see the list of
+// devices.
 ZEL_API double TCntrCtrlBase_getNoiseFilterBlockTime(DaqCtrlBaseImpl* control);
 ZEL_API ErrorCode TCntrCtrlBase_setNoiseFilterBlockTime(DaqCtrlBaseImpl* control, double time);
 

@@ -38,8 +38,8 @@ ZEL_API ErrorCode TInstantDiCtrl_ReadBit(DaqCtrlBaseImpl* control, int32_t port,
 // Of `NosFltChannelImpl`: the inputs that have a noise filter. Null where there are none.
 ZEL_API XArray* TInstantDiCtrl_getNoiseFilter(DaqCtrlBaseImpl* control);
 
-// The filters hold back pulses that are shorter than this. Its unit is that of the device's data sheet and of
-// the range in the features.
+// The filters hold back pulses that are shorter than this, in seconds or milliseconds: see the list of
+// devices.
 ZEL_API double TInstantDiCtrl_getNoiseFilterBlockTime(DaqCtrlBaseImpl* control);
 ZEL_API ErrorCode TInstantDiCtrl_setNoiseFilterBlockTime(DaqCtrlBaseImpl* control, double time);
 
@@ -111,7 +111,7 @@ ZEL_API ErrorCode TInstantDoCtrl_ReadBit(DaqCtrlBaseImpl* control, int32_t port,
 
 ZEL_API int32_t TDioPort_getPort(DioPortImpl* port);
 
-// `ErrorPropReadOnly` on a device without programmable ports.
+// `ErrorPropReadOnly` on a device without programmable ports. Some ports turn only as a whole.
 ZEL_API DioPortDir TDioPort_getDirection(DioPortImpl* port);
 ZEL_API ErrorCode TDioPort_setDirection(DioPortImpl* port, DioPortDir direction);
 
@@ -122,7 +122,7 @@ ZEL_API ErrorCode TDioPort_setDiInversePort(DioPortImpl* port, uint8_t value);
 ZEL_API uint8_t TDioPort_getDiOpenState(DioPortImpl* port);
 ZEL_API ErrorCode TDioPort_setDiOpenState(DioPortImpl* port, uint8_t value);
 
-// The levels that the outputs start with.
+// The levels that the outputs start with. Only RV modules do start with them.
 ZEL_API uint8_t TDioPort_getDoPresetValue(DioPortImpl* port);
 ZEL_API ErrorCode TDioPort_setDoPresetValue(DioPortImpl* port, uint8_t value);
 ZEL_API DoCircuitType TDioPort_getDoCircuitType(DioPortImpl* port);
@@ -188,7 +188,7 @@ ZEL_API int32_t TBufferedDoCtrl_getBufferCapacity(DaqCtrlBaseImpl* control);
 // What the device offers
 //
 // FLAGS is an array with a `uint8_t` for each channel, not 0 where it has the feature. MASKS is one with a
-// `uint8_t` for each port, with a set bit for each line that has it.
+// `uint8_t` for each port, with a set bit for each line that has it now: other directions change them.
 
 ZEL_API ZelFlag TDioFeatures_getDiSupported(DioFeaturesImpl* features);
 ZEL_API ZelFlag TDioFeatures_getDoSupported(DioFeaturesImpl* features);

@@ -25,7 +25,7 @@ typedef struct FirmwareImpl FirmwareImpl;
 
 ZEL_API XArray* TCalibrationCtrl_getSolutions(DaqCtrlBaseImpl* control); // of `CaliSolutionImpl`
 
-// `language` is a `TextLanguage`.
+// `language` is a `TextLanguage`. `ErrorFuncNotSpted` on a device with texts in one language.
 ZEL_API ErrorCode TCalibrationCtrl_setLanguageType(DaqCtrlBaseImpl* control, int32_t language);
 
 // A type name is for programs, such as L"Cali.Solution.AI.Auto"; the other texts are for the user.
@@ -88,7 +88,7 @@ ZEL_API ErrorCode TCaliSubject_ManualAdjStop(CaliSubjectImpl* subject);
 // Of `FirmwareImpl`: one for each firmware that the device can load.
 ZEL_API XArray* TFirmwareCtrl_getFirmwares(DaqCtrlBaseImpl* control);
 
-// `language` is a `TextLanguage`.
+// `language` is a `TextLanguage`. `ErrorFuncNotSpted` on a device with texts in one language.
 ZEL_API ErrorCode TFirmwareCtrl_setLanguageType(DaqCtrlBaseImpl* control, int32_t language);
 
 ZEL_API const wchar_t* TFirmware_getDescription(FirmwareImpl* firmware);
@@ -112,8 +112,9 @@ ZEL_API const wchar_t* TFirmware_getVersionOnFile(FirmwareImpl* firmware);
 ZEL_API ErrorCode TFirmware_Overwrite(FirmwareImpl* firmware, FwAction action, const wchar_t* fileName);
 
 // 0 when a file is loaded that `FwNormal` writes, or when its download begins, then the percentage, and 100
-// when the device has the whole file. Negative otherwise: -1 after an abort, -101 for a file that doesn't
-// match, -1001 and below after a failure or without a usable file.
+// when the device has the whole file. Negative otherwise: -1 after an abort, -101 for a file that isn't
+// newer, on some devices also for another product's, -1001 and below after a failure or without a usable
+// file. A remote module checks the file only during the download.
 ZEL_API int32_t TFirmware_getOverwriteProgressing(FirmwareImpl* firmware);
 
 #endif

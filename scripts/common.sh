@@ -6,9 +6,10 @@ as_root() {
     if [ "$(id -u)" -eq 0 ]; then "$@"; else sudo "$@"; fi
 }
 
-# Installs those of the given packages that are missing.
+# Installs those of the given packages that are missing. Elsewhere than on Debian they have to be there.
 need() {
     local package missing=()
+    command -v dpkg-query >/dev/null || return 0
     for package in "$@"; do
         if [[ $(dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null) != installed* ]]; then
             missing+=("$package")

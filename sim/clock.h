@@ -13,7 +13,7 @@ namespace sim {
 // Times are microseconds, as `CLOCK_MONOTONIC` counts them.
 class Clock {
 public:
-    uint64_t now() const { return m_running ? monotonic() : m_time; }
+    uint64_t now() const { return m_running && !m_held ? monotonic() : m_time; }
     double seconds() const { return double(now() - m_start) * 1e-6; } // since the machine started
 
     void advance(uint64_t microseconds) { m_time += microseconds; }
@@ -21,6 +21,14 @@ public:
 
     void run() { m_running = true; }
     bool running() const { return m_running; }
+
+    // Between the two, time stands still: what the cards do in a tick is of one moment.
+    void hold()
+    {
+        m_time = now();
+        m_held = true;
+    }
+    void letGo() { m_held = false; }
 
 private:
     static uint64_t monotonic()
@@ -32,6 +40,7 @@ private:
     const uint64_t m_start = monotonic();
     uint64_t m_time = m_start;
     bool m_running = false;
+    bool m_held = false;
 };
 
 } // namespace sim

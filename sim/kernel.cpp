@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/file.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -28,6 +29,9 @@ struct RegisterWindow {
     size_t length;
     Card* card;
 };
+
+constexpr const char* kFolderName = "zelk-sim-";
+constexpr const char* kDatabaseName = "config.db";
 
 ZelPlatform realMachine;
 Kernel* running = nullptr;
@@ -240,20 +244,48 @@ struct Kernel::Calls {
     }
 };
 
+// A process that crashes, or runs another program in its place, leaves its machine's folder. Nobody holds its
+// lock then.
+static void removeLeftFolders(const std::filesystem::path& parent)
+{
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::directory_iterator(parent, ignored)) {
+        if (!entry.path().filename().string().starts_with(kFolderName)) {
+            continue;
+        }
+        const int folder = ::open(entry.path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        // One without a database is just being made.
+        if (folder != -1 && flock(folder, LOCK_EX | LOCK_NB) == 0 &&
+            std::filesystem::exists(entry.path() / kDatabaseName, ignored)) {
+            std::filesystem::remove_all(entry.path(), ignored);
+        }
+        ::close(folder);
+    }
+}
+
+// In memory, if the system offers that: a database on a disk waits for it at each change.
+static std::string makeFolder()
+{
+    for (const std::string& parent :
+         {std::string("/dev/shm"), std::filesystem::temp_directory_path().string()}) {
+        removeLeftFolders(parent);
+        std::string folder = parent + "/" + kFolderName + "XXXXXX";
+        if (mkdtemp(folder.data())) {
+            return folder;
+        }
+    }
+    throw std::system_error(errno, std::generic_category(), "the simulated machine's folder");
+}
+
 Kernel::Kernel()
 {
     static const bool installed = Calls::install();
     (void)installed;
 
-    // In memory, if the system offers that: a database on a disk waits for it at each change.
-    const std::filesystem::path memory = "/dev/shm";
-    const auto parent = std::filesystem::exists(memory) ? memory : std::filesystem::temp_directory_path();
-    std::string folder = (parent / "zelsim-XXXXXX").string();
-    if (!mkdtemp(folder.data())) {
-        throw std::system_error(errno, std::generic_category(), folder);
-    }
-    m_folder = folder;
-    m_database = folder + "/config.db";
+    m_folder = makeFolder();
+    m_folderLock = ::open(m_folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    flock(m_folderLock, LOCK_EX);
+    m_database = m_folder + "/" + kDatabaseName;
     if (!(std::ofstream(m_database, std::ios::binary) << seedDatabase() << std::flush)) {
         throw std::system_error(errno, std::generic_category(), m_database);
     }
@@ -279,6 +311,7 @@ Kernel::~Kernel()
     zelPlatform.configDatabase = realMachine.configDatabase;
     std::error_code ignored;
     std::filesystem::remove_all(m_folder, ignored);
+    ::close(m_folderLock);
 }
 
 // The row that a kernel driver and the tools of the system make when a device is found.
@@ -360,12 +393,14 @@ void Kernel::onPause(std::function<void(uint32_t)> handler)
 void Kernel::tick()
 {
     MachineLock lock;
+    m_clock.hold();
     for (auto& [key, chassis] : m_chassis) {
         chassis.tick();
     }
     for (const auto& card : m_cards) {
         card->tick();
     }
+    m_clock.letGo();
 }
 
 void Kernel::advance(uint64_t microseconds)

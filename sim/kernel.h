@@ -56,6 +56,7 @@ private:
     void tick();
 
     std::string m_folder;
+    int m_folderLock = -1; // a descriptor, held while the machine runs
     std::string m_database;
     Clock m_clock;
     std::map<uint32_t, Chassis> m_chassis;

@@ -33,16 +33,21 @@ inline Signal ramp(double low, double high, double frequency)
     return [=](double seconds) { return low + (high - low) * fmod(seconds * frequency, 1); };
 }
 
-// What an input carries on the bench, in volts.
-inline Signal benchSignal(size_t channel)
+// What an input with this range carries on the bench. The wave forms swing within 5 volts; a range that can't
+// show that has them about its middle, and one that ends at 20 mA about the middle of a current loop.
+inline double benchValue(size_t channel, double seconds, double low, double high)
 {
-    const Signal signals[] = {
+    static const Signal signals[] = {
         sine(4, 1),
         square(-2, 2, 2),
         ramp(-3, 3, 0.5),
-        [](double seconds) { return 4 * exp(-3 * fmod(seconds, 1)) * cos(40 * seconds); },
+        [](double time) { return 4 * exp(-3 * fmod(time, 1)) * cos(40 * time); },
     };
-    return signals[channel % std::size(signals)];
+    const double volts = signals[channel % std::size(signals)](seconds);
+    if (high == 20) {
+        return 12 + volts;
+    }
+    return low <= -5 && high >= 5 ? volts : (low + high) / 2 + volts / 16 * (high - low);
 }
 
 } // namespace sim

@@ -213,6 +213,7 @@ ZEL_UTIL ErrorCode DeviceDbgWriteRegisters(DEVFD devFd, uint64_t address, uint32
 #define MAXIMUM_WAIT_OBJECTS 64
 #define EVENT_NAME_LEN_MAX 31
 
+// Only the name is used.
 ZEL_UTIL HANDLE CreateEvent(void* attributes, int32_t manualReset, int32_t initialState, const char* name);
 ZEL_UTIL int32_t SetEvent(HANDLE event);
 ZEL_UTIL int32_t ResetEvent(HANDLE event);

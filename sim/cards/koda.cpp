@@ -196,37 +196,6 @@ constexpr AnalogInputModel kInputs268 = {
     .clocked = clockedInput(0x15C, scanRate268),
 };
 
-// What a sensor makes of the bench's wave forms.
-struct Sensor {
-    double atRest;
-    double perVolt;
-};
-
-constexpr Sensor kThermometer = {120, 4};   // ohms: a Pt100 between 10 and 95 degrees
-constexpr Sensor kBridge = {0.004, 0.0008}; // parts of the excitation, within the first range
-
-// Inputs whose ranges can't show volts.
-class SensorInputs : public AnalogInput {
-public:
-    SensorInputs(Card& card, const AnalogInputModel& model, const Sensor& sensor)
-        : AnalogInput(card, model)
-        , m_sensor(sensor)
-    {
-    }
-
-    void joinBench() override
-    {
-        for (uint32_t channel = 0; channel < model().channels; channel++) {
-            connect(channel, [sensor = m_sensor, volts = benchSignal(channel)](double seconds) {
-                return sensor.atRest + sensor.perVolt * volts(seconds);
-            });
-        }
-    }
-
-private:
-    Sensor m_sensor;
-};
-
 constexpr Range kOutputRanges[] = {
     {0, 0, 5, 2.5, 4.75}, {1, 0, 10, 5, 9.5},   {2, -5, 5, 0, 4.5},
     {3, -10, 10, 0, 9},   {4, 4, 20, 12, 19.2}, {5, 0, 20, 10, 19},
@@ -464,7 +433,7 @@ extern const Family koda226 = {
     .events = kEvents,
     .modules =
         {
-            module<SensorInputs, kInputs226, kThermometer>,
+            module<AnalogInput, kInputs226>,
             module<KodaInputCalibration>,
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
@@ -559,7 +528,7 @@ extern const Family koda268 = {
     .events = kEvents,
     .modules =
         {
-            module<SensorInputs, kInputs268, kBridge>,
+            module<AnalogInput, kInputs268>,
             module<BridgeCalibration>,
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,

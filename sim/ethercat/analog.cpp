@@ -40,14 +40,6 @@ const Range& rangeOf(const Slave& slave, uint32_t channel)
     return found == std::end(kRanges) ? kRanges[0] : *found;
 }
 
-// The bench's wave forms swing within 5 volts. A range that can't show that gets them about its middle.
-double onBench(uint32_t channel, double seconds, const Range& range)
-{
-    const double volts = benchSignal(channel)(seconds);
-    const bool fits = range.code == 0x143 || range.code == 0x142;
-    return fits ? volts : (range.low + range.high) / 2 + volts / 10 * range.span();
-}
-
 } // namespace
 
 void Terminals::connect(uint32_t channel, Signal signal)
@@ -91,8 +83,10 @@ void AnalogInputs::breakWires(uint32_t channels)
 void AnalogInputs::joinBench()
 {
     for (uint32_t channel = 0; channel < m_model.channels; channel++) {
-        connect(channel,
-                [=, this](double seconds) { return onBench(channel, seconds, rangeOf(*this, channel)); });
+        connect(channel, [=, this](double seconds) {
+            const Range& range = rangeOf(*this, channel);
+            return benchValue(channel, seconds, range.low, range.high);
+        });
     }
 }
 
@@ -152,7 +146,8 @@ void Meter::joinBench()
 {
     DigitalLines::joinBench();
     for (uint32_t channel = 0; channel < std::size(kMeterRanges); channel++) {
-        connect(channel, [=](double seconds) { return onBench(channel, seconds, kMeterRanges[channel]); });
+        const Range& range = kMeterRanges[channel];
+        connect(channel, [=](double seconds) { return benchValue(channel, seconds, range.low, range.high); });
     }
 }
 

@@ -60,7 +60,10 @@ void AnalogInput::powerUp()
 void AnalogInput::joinBench()
 {
     for (uint32_t channel = 0; channel < m_channels; channel++) {
-        connect(channel, benchSignal(channel));
+        connect(channel, [this, channel](double seconds) {
+            const Range& range = rangeOf(channel);
+            return benchValue(channel, seconds, range.low, range.high);
+        });
     }
 }
 

@@ -416,9 +416,10 @@ uint64_t ClockedInput::timeOfScan(uint64_t scan) const
     return m_startTime + uint64_t(double(scan) / m_rate * 1e6);
 }
 
+// A scan is taken when its period is over.
 uint64_t ClockedInput::time() const
 {
-    return m_model.state && state() == Running ? timeOfScan(m_scans) : m_card.clock.now();
+    return m_model.state && state() == Running ? timeOfScan(m_scans + 1) : m_card.clock.now();
 }
 
 // Tells the driver of the samples since the last time, and of those that it has lost.

@@ -29,6 +29,7 @@ protected:
     void mixRanges(uint32_t shift = 0)
     {
         const auto known = list<ValueRange>(CFG_FeatureVrgTypes);
+        ASSERT_FALSE(known.empty());
         m_ranges.clear();
         for (uint32_t channel = 0; channel < m_channels; channel++) {
             m_ranges.push_back(known[(channel + shift) % known.size()]);

@@ -115,7 +115,9 @@ TEST(DigitalRules, ADeviceOpenedForReadingChangesNothing)
             const EventId event =
                 card.card.family.driver == std::string("zelrv339") ? EvtDiintChannel016 : EvtDiInterrupt;
             EventStatus status = {};
-            EXPECT_EQ(card.write(CFG_DiInversePorts, Bytes(16, 1)), ErrorPrivilegeNotHeld);
+            if (askForSize(module, CFG_DiInversePorts) != ErrorPropNotSpted) {
+                EXPECT_EQ(card.write(CFG_DiInversePorts, Bytes(16, 1)), ErrorPrivilegeNotHeld);
+            }
             EXPECT_EQ(module.DiSnapStart(event, 0, 1, nullptr), modeFirst ? ErrorPrivilegeNotHeld : Success);
             EXPECT_EQ(module.DiSnapStop(event), modeFirst ? ErrorPrivilegeNotHeld : Success);
             EXPECT_EQ(module.EventClearFlag(event, status), Success);

@@ -1,7 +1,13 @@
 // The simulated machine itself, where a fault would mislead the tests of the libraries.
 #include <errno.h>
 #include <fcntl.h>
+#include <math.h>
+#include <sys/file.h>
 #include <sys/mman.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
 
 #include <gtest/gtest.h>
 
@@ -52,6 +58,71 @@ TEST(Machine, KeepsTheHeadOfABlockWhereACardHasNoSettings)
     EXPECT_EQ(card.block.get<uint32_t>(0), 64u);
     EXPECT_EQ(card.block.get<uint32_t>(4), 0x123u);
     EXPECT_EQ(card.module<sim::AnalogInput>()->gainSet(3), 7u);
+}
+
+TEST(Machine, RemovesTheFoldersOfProcessesThatHaveCrashed)
+{
+    const auto parent = std::filesystem::path(sim::Kernel().folder()).parent_path();
+    const std::string own = std::to_string(getpid());
+    const std::filesystem::path left = parent / ("zelk-sim-left-" + own);
+    const std::filesystem::path used = parent / ("zelk-sim-used-" + own);
+    for (const auto& folder : {left, used}) {
+        std::filesystem::create_directory(folder);
+        std::ofstream(folder / "config.db") << "a database";
+    }
+    const int lock = open(used.c_str(), O_RDONLY | O_DIRECTORY);
+    flock(lock, LOCK_EX);
+    const sim::Kernel next;
+    EXPECT_FALSE(std::filesystem::exists(left));
+    EXPECT_TRUE(std::filesystem::exists(used));
+    close(lock);
+    std::filesystem::remove_all(used);
+}
+
+TEST(Machine, FollowsAClockedOutputSampleForSampleOnTheBench)
+{
+    constexpr int32_t kStepsOfRamp = 1000;
+    constexpr int32_t kScans = 9000;
+    constexpr double kRate = 30e3;
+    sim::Kernel kernel;
+    sim::Card& card = kernel.plugIn(ProductKX679);
+    card.joinBench();
+    const DeviceInformation device = {card.number, ModeWrite, 0, L""};
+    DaqCtrlBaseImpl* const output = TDaqCtrlBase_Create(CtrlBufferedAo);
+    DaqCtrlBaseImpl* const input = TDaqCtrlBase_Create(CtrlWaveformAi);
+    ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(output, &device), Success);
+    ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(input, &device), Success);
+
+    std::vector<double> ramp(kStepsOfRamp);
+    for (int32_t i = 0; i < kStepsOfRamp; i++) {
+        ramp[size_t(i)] = i * 0.01 - 5;
+    }
+    TScanChannel_setChannelCount(TBufferedAoCtrl_getScanChannel(output), 1);
+    TScanChannel_setSamples(TBufferedAoCtrl_getScanChannel(output), kStepsOfRamp);
+    TConvertClock_setRate(TBufferedAoCtrl_getConvertClock(output), kRate);
+    TBufferedAoCtrl_setStreaming(output, 1);
+    TBufferedAoCtrl_SetData(output, sizeof(double), kStepsOfRamp, ramp.data());
+    TBufferedAoCtrl_Start(output);
+
+    ConversionImpl* const conversion = TWaveformAiCtrl_getConversion(input);
+    TConversion_setChannelStart(conversion, int32_t(card.module<sim::AnalogInput>()->channels()) - 2);
+    TConversion_setChannelCount(conversion, 1);
+    TConversion_setClockRate(conversion, kRate);
+    TRecord_setSectionLength(TWaveformAiCtrl_getRecord(input), 1000);
+    TRecord_setSectionCount(TWaveformAiCtrl_getRecord(input), kScans / 1000);
+    kernel.run();
+    ASSERT_EQ(TWaveformAiCtrl_Start(input), Success);
+    std::vector<double> read(kScans);
+    int32_t count = 0;
+    TWaveformAiCtrl_GetData(input, sizeof(double), kScans, read.data(), -1, &count, nullptr, nullptr,
+                            nullptr);
+    ASSERT_EQ(count, kScans);
+    for (size_t i = 1; i < read.size(); i++) {
+        const int64_t step = lround((read[i] - read[i - 1]) / 0.01);
+        EXPECT_TRUE(step == 1 || step == 1 - kStepsOfRamp) << step << " at " << i;
+    }
+    TDaqCtrlBase_Dispose(input);
+    TDaqCtrlBase_Dispose(output);
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
+#include <stdexcept>
 #include <utility>
 #include <vector>
 
@@ -29,11 +30,13 @@ public:
         return std::exchange(m_entries, {});
     }
 
-    // Waits for it.
+    // Waits for it, though not for ever.
     Entry next()
     {
         std::unique_lock lock(m_mutex);
-        m_added.wait(lock, [this] { return !m_entries.empty(); });
+        if (!m_added.wait_for(lock, kTooLong, [this] { return !m_entries.empty(); })) {
+            throw std::runtime_error("no other thread reports anything");
+        }
         const Entry entry = m_entries.front();
         m_entries.erase(m_entries.begin());
         return entry;
