@@ -66,7 +66,8 @@ ZEL_API ErrorCode TScanChannel_setChannelCount(ScanChannelImpl* channels, int32_
 ZEL_API int32_t TScanChannel_getSamples(ScanChannelImpl* channels);
 ZEL_API ErrorCode TScanChannel_setSamples(ScanChannelImpl* channels, int32_t samples);
 
-// The length of a section, in samples of each channel.
+// The length of a section, in samples of each channel. An input that fills its buffer once makes that one
+// section, unless it is a whole number of them.
 ZEL_API int32_t TScanChannel_getIntervalCount(ScanChannelImpl* channels);
 ZEL_API ErrorCode TScanChannel_setIntervalCount(ScanChannelImpl* channels, int32_t count);
 
@@ -77,7 +78,7 @@ ZEL_API SignalDrop TConvertClock_getSource(ConvertClockImpl* clock);
 ZEL_API ErrorCode TConvertClock_setSource(ConvertClockImpl* clock, SignalDrop source);
 
 // Samples a second of each channel or port. Read it back for the rate that the device has taken, when the
-// channels are set: more of them can lower it.
+// channels are set: more of them can lower it. The rate of a clock from outside is the one that you set.
 ZEL_API double TConvertClock_getRate(ConvertClockImpl* clock);
 ZEL_API ErrorCode TConvertClock_setRate(ConvertClockImpl* clock, double rate);
 
