@@ -137,8 +137,7 @@ ErrorCode BufferedAiCtrlImpl::RunOnce()
         return result;
     }
     if (module()->getIntfType() == kOlderInterface) {
-        const ErrorCode result = runWithin(visit, [this] { return OV3AiRunOnce(inputs(), false); });
-        return result == Success && !hasStarted() ? WarningFuncStopped : result; // the buffer is gone
+        return runWithin(visit, [this] { return OV3AiRunOnce(inputs(), false); });
     }
     const ErrorCode result = startRun();
     return result ? result : waitForStop(visit);
