@@ -58,13 +58,12 @@ std::vector<BufferedFunction*> FunctionGroup::inStopOrder() const
 // What still runs has its clock from the module that was the lowest when it started.
 ErrorCode FunctionGroup::follow(BufferedFunction& first)
 {
-    const int32_t before = m_chassis.setLeader(first.lowestSlot());
-    if (before == first.lowestSlot()) {
+    if (std::ranges::any_of(m_all, &BufferedFunction::running)) {
         return Success;
     }
-    const bool canFollow = std::ranges::none_of(m_all, &BufferedFunction::running);
-    const ErrorCode result = canFollow ? first.routeSignals() : Success;
-    if (!canFollow || result) {
+    const int32_t before = m_chassis.setLeader(first.lowestSlot());
+    const ErrorCode result = before != first.lowestSlot() ? first.routeSignals() : Success;
+    if (result) {
         m_chassis.setLeader(before);
     }
     return result;

@@ -128,9 +128,9 @@ constexpr MergeRow kProperties[] = {
     {CFG_FeatureRetriggerable,              allHave},
 
     {CFG_SaiAutoConvertClockRate,     lowestRate,                 toAll<double>},
-    {CFG_RecordCycles,                firstChild,                 toAll<uint32_t>},
-    {CFG_RecordSectionLength,         firstChild,                 toAll<uint32_t>},
-    {CFG_RecordSectionCount,          firstChild,                 toAll<uint32_t>},
+    {CFG_RecordCycles,                firstAnswering,             toAll<uint32_t>},
+    {CFG_RecordSectionLength,         firstAnswering,             toAll<uint32_t>},
+    {CFG_RecordSectionCount,          firstAnswering,             toAll<uint32_t>},
     {CFG_SensorDescriptionOfChannels, readSensors,                writeSensors},
     {CFG_VrgTypeOfChannels,           orEmpty<ofItems<uint32_t>>, toItems<uint32_t>},
     {CFG_ConnectionTypeOfChannels,    orEmpty<ofItems<uint32_t, ConnectionDifferential>>,

@@ -52,11 +52,6 @@ ErrorCode allBits(const Children& children, const PropertyAccess& access)
     return access.answer(bits);
 }
 
-ErrorCode firstChild(const Children& children, const PropertyAccess& access)
-{
-    return access.answer(ask<uint32_t>(*children.front().module, access.id).value_or(0));
-}
-
 ErrorCode firstAnswering(const Children& children, const PropertyAccess& access)
 {
     const auto words = answersOf<uint32_t>(children, access.id);

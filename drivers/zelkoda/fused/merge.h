@@ -60,7 +60,6 @@ Merge sampleSize;
 Merge lastItem;
 Merge largestWord;
 Merge allBits;
-Merge firstChild;     // 0 when it is silent
 Merge firstAnswering; // 0 when all are
 Merge allHave;        // a flag; a silent child counts as the one before it
 Merge largestNumber;  // of the doubles above 0
