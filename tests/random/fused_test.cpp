@@ -466,7 +466,7 @@ private:
         return participants;
     }
 
-    // A digital module can't read and play at once.
+    // The module in the lowest slot must take part, and a digital one can't read and play at once.
     bool canRun() const
     {
         std::set<sim::Card*> used;
@@ -477,7 +477,7 @@ private:
                 }
             }
         }
-        return !used.empty();
+        return used.contains(m_bench.cards().front().get());
     }
 
     // Of one channel, to one that the signals fit into as well. Its module may not have that.

@@ -60,7 +60,6 @@ public:
     ErrorCode tellRate(double rate, uint32_t flags = 0) const;
 
     ErrorCode catchUp(); // with settings that have changed since it was prepared
-    ErrorCode routeSignals() const;
     ErrorCode startChildren();
     void waitAgain(); // after a start that not all functions could follow
     ErrorCode stopChildren(uint32_t action);
@@ -116,6 +115,7 @@ private:
     void tellTrigger(const Child& child, uint32_t trigger) const;
     SignalDrop childSource(const Child& child, uint32_t trigger) const;
     SignalDrop clockSource() const;
+    ErrorCode routeSignals() const;
     void releaseChildren();
 
     // buffered_function.cpp

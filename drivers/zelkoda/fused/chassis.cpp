@@ -102,8 +102,7 @@ ErrorCode Chassis::shareClock()
         return ErrorConfigDataLost;
     }
     m_masterStart = ask<SignalDrop>(master(), *start).value_or(m_masterStart);
-    m_leader = m_slots.front().number - 1;
-    const ErrorCode result = route(SignalStart, SignalNone);
+    const ErrorCode result = route(SignalStart, m_masterStart);
     return result ? result : route(SignalTimeBase, SignalInternalClock);
 }
 

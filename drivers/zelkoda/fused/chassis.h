@@ -5,7 +5,6 @@
 
 #include <memory>
 #include <mutex>
-#include <utility>
 
 #include "drivers/zelkoda/fused/children.h"
 #include "user/guarded.h"
@@ -45,7 +44,7 @@ public:
     bool writable() const { return m_mode != ModeRead; }
 
     const std::vector<Slot>& slots() const { return m_slots; }
-    // The child in the lowest slot
+    // The child in the lowest slot. The others take its clock and its start.
     DaqDevModule& master() const { return *m_slots.front().device; }
     const Children& children(ModuleType type) const;
 
@@ -61,10 +60,6 @@ public:
     std::vector<SignalDrop> triggerSources(uint32_t trigger) const;
     std::optional<ItemSignal> itemOf(SignalDrop source) const; // none for other signals
 
-    // The module in this slot gives clock and start to the others, from the next routes on. Answers which one
-    // did before.
-    int32_t setLeader(int32_t slotIndex) { return std::exchange(m_leader, slotIndex); }
-
     // Feeds the endpoint of every child that has it. One that cannot take the source keeps its own.
     ErrorCode route(SignalDrop endpoint, SignalDrop source) const;
     // Gives the children back the sources with which they were opened.
@@ -76,7 +71,6 @@ private:
     const Slot* find(ProductId product) const; // the first
     SignalDrop lineFor(SignalDrop endpoint, SignalDrop source) const;
     SignalDrop triggerLineFor(SignalDrop source) const;
-    SignalDrop leadersStart() const { return m_masterStart + (m_leader - (m_slots.front().number - 1)); }
 
     mutable std::recursive_mutex m_lock;
     AccessMode m_mode = ModeRead;
@@ -85,7 +79,6 @@ private:
     Children m_analogOutputs;
     Children m_ports;
     SignalDrop m_masterStart = SignalSlotStart0;
-    int32_t m_leader = 0;
 };
 
 // The property for the source of one of a child's endpoints; none when it lacks the endpoint.

@@ -191,11 +191,11 @@ SignalDrop Chassis::lineFor(SignalDrop endpoint, SignalDrop source) const
     const bool internal = source == SignalInternalClock;
     switch (endpoint) {
     case SignalConvertClock:
-        return internal ? SignalSlotConvertClock0 + (leadersStart() - SignalSlotStart0) : source;
+        return internal ? SignalSlotConvertClock0 + (m_masterStart - SignalSlotStart0) : source;
     case SignalTimeBase:
         return !internal ? source : find(ProductKODA214) ? SignalChassisTimeBase : SignalModuleTimeBase;
     case SignalStart:
-        return source == SignalNone ? leadersStart() : source;
+        return source == SignalNone ? m_masterStart : source;
     case SignalStartTrigger:
     case SignalStopTrigger:
         return triggerLineFor(source);

@@ -6,7 +6,7 @@
 
 namespace KodaFused {
 
-FunctionGroup::FunctionGroup(Chassis& chassis)
+FunctionGroup::FunctionGroup(const Chassis& chassis)
     : analogInput(kAnalogInputFunction, chassis, *this)
     , analogOutput(kAnalogOutputFunction, chassis, *this)
     , digitalInput(kDigitalInputFunction, chassis, *this)
@@ -45,28 +45,13 @@ ErrorCode FunctionGroup::settleRate()
     return result;
 }
 
-// The modules wait for the start of the one in the lowest slot that takes part. It is in the first of these
-// functions, which themselves stop their modules in the order of their slots, and start them in the opposite
-// one.
+// The modules wait for the start of the one in the lowest slot. It is in the first of these functions, which
+// themselves stop their modules in the order of their slots, and start them in the opposite one.
 std::vector<BufferedFunction*> FunctionGroup::inStopOrder() const
 {
     std::vector<BufferedFunction*> functions = m_all;
     std::ranges::sort(functions, {}, &BufferedFunction::lowestSlot);
     return functions;
-}
-
-// What still runs has its clock from the module that was the lowest when it started.
-ErrorCode FunctionGroup::follow(BufferedFunction& first)
-{
-    if (std::ranges::any_of(m_all, &BufferedFunction::running)) {
-        return Success;
-    }
-    const int32_t before = m_chassis.setLeader(first.lowestSlot());
-    const ErrorCode result = before != first.lowestSlot() ? first.routeSignals() : Success;
-    if (result) {
-        m_chassis.setLeader(before);
-    }
-    return result;
 }
 
 // A function that was started is left alone when another asks later, whether it runs or has ended.
@@ -84,9 +69,6 @@ ErrorCode FunctionGroup::start()
     }
     std::vector<BufferedFunction*> waiting = inStopOrder();
     std::erase_if(waiting, std::not_fn(&BufferedFunction::waits));
-    if (ErrorCode result = waiting.empty() ? Success : follow(*waiting.front())) {
-        return result;
-    }
     for (BufferedFunction* function : waiting | std::views::reverse) {
         if (ErrorCode result = function->startChildren()) {
             std::ranges::for_each(waiting, &BufferedFunction::waitAgain);

@@ -9,7 +9,7 @@ namespace KodaFused {
 
 class FunctionGroup {
 public:
-    explicit FunctionGroup(Chassis& chassis);
+    explicit FunctionGroup(const Chassis& chassis);
 
     BufferedFunction analogInput;
     BufferedFunction analogOutput;
@@ -34,9 +34,8 @@ public:
 
 private:
     std::vector<BufferedFunction*> inStopOrder() const;
-    ErrorCode follow(BufferedFunction& first);
 
-    Chassis& m_chassis;
+    const Chassis& m_chassis;
     std::vector<BufferedFunction*> m_all; // that have children, by the first of these
     double m_askedRate = 1000;
     bool m_stopFailed = false;
