@@ -52,7 +52,6 @@ public:
     auto begin() const { return m_children.begin(); }
     auto end() const { return m_children.end(); }
     bool empty() const { return m_children.empty(); }
-    const Child& front() const { return m_children.front(); }
 
     uint32_t items() const { return empty() ? 0 : m_children.back().end(); }
     uint32_t sampleSize() const { return m_sampleSize; } // the largest
