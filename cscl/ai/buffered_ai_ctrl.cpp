@@ -137,7 +137,8 @@ ErrorCode BufferedAiCtrlImpl::RunOnce()
         return result;
     }
     if (module()->getIntfType() == kOlderInterface) {
-        return runWithin(visit, [this] { return OV3AiRunOnce(inputs(), false); });
+        const ErrorCode result = runWithin(visit, [this] { return OV3AiRunOnce(inputs(), false); });
+        return result == Success && capacity() == 0 ? WarningFuncStopped : result; // the buffer is gone
     }
     const ErrorCode result = startRun();
     return result ? result : waitForStop(visit);

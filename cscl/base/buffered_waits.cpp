@@ -122,7 +122,7 @@ ErrorCode BufferedCore::runWithin(Visit& visit, const std::function<ErrorCode()>
     if (result == Success && m_run.started == thisRun && m_controlState != Idle) {
         markStopped();
     }
-    return result == Success && !m_ownsBuffer ? WarningFuncStopped : result;
+    return result;
 }
 
 // ---------------------------------------------------------------------------------------------
