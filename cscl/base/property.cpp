@@ -21,7 +21,8 @@ DaqProperty::DaqProperty(DaqModule& module, PropertyId id)
             m_missing = m_result;
         }
         m_size = 0;
-        if (m_result != ErrorDeviceNotExist && m_result != ErrorDeviceCommunicationFailed) {
+        if (m_result != ErrorDeviceNotExist && m_result != ErrorDeviceCommunicationFailed &&
+            m_result != ErrorUndefined) {
             m_knownSize = 0;
         }
     }

@@ -268,7 +268,7 @@ TEST(KodaCalibration, StartsOnlyTheSectionThatWasPrepared)
     EXPECT_EQ(open.m_module.section_BatchStart(0x1101), ErrorFuncNotInited);
     EXPECT_EQ(open.m_module.section_Prepare(0x5101), ErrorParamNotSpted);
     EXPECT_EQ(open.m_module.section_Prepare(0x1105), Success);
-    open.apply(1, 9);
+    open.apply(1, 9.1); // so that the code differs from that of the factory
     EXPECT_EQ(open.m_module.section_BatchStart(0x1101), ErrorFuncNotInited);
     EXPECT_EQ(open.m_module.section_BatchStart(0x1105), Success);
     EXPECT_EQ(open.m_module.section_Prepare(0x1101), ErrorFuncBusy);
@@ -480,7 +480,7 @@ TEST(SensorCalibration, BringsTheModulesOwnCalibrationToStrainGauges)
     ASSERT_EQ(describe(open.inputs(), kGauge), Success);
     const auto deviation = [&] {
         open.apply(1, 0.0005);
-        return fabs(open.read(1) / -0.001 - 1);
+        return fabs(open.read(1) / (-0.001 / 1.001) - 1); // a full bridge is not quite linear
     };
     const auto calibrate = [&] {
         for (const auto& [section, output] : {std::pair(0x401, 0.0), {0x501, 0.8}}) {

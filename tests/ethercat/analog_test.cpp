@@ -333,6 +333,33 @@ TEST_F(RemoteAnalog, AReaderFollowsTheRangesThatAWriterSets)
     EXPECT_NEAR(value, 0.5, 0.001);
 }
 
+TEST_F(RemoteAnalog, AWriterDoesNotAskForWhatItHasJustWritten)
+{
+    const Control inputs(CtrlInstantAi, hang(ProductLumo334));
+    const auto requestsOfARead = [&] {
+        m_master.takeRequests();
+        double value = 0;
+        EXPECT_EQ(TInstantAiCtrl_ReadAny(inputs, 0, 1, nullptr, &value), Success);
+        return m_master.takeRequests();
+    };
+    requestsOfARead();
+    const Requests usual = requestsOfARead();
+    EXPECT_EQ(TAiChannel_setValueRange(itemOf<AiChannelImpl>(TAiCtrlBase_getChannels(inputs), 0), V_Neg1To1),
+              Success);
+    EXPECT_EQ(requestsOfARead(), usual);
+}
+
+TEST_F(RemoteAnalog, AChannelTellsItsLastRangeWhileTheMasterRefusesEverything)
+{
+    const Control inputs(CtrlInstantAi, hang(ProductLumo334));
+    auto* const channel = itemOf<AiChannelImpl>(TAiCtrlBase_getChannels(inputs), 0);
+    const ValueRange known = TAiChannel_getValueRange(channel);
+    for (uint32_t request = 0x6100; request < 0x6120; request++) {
+        m_master.refuse(request);
+    }
+    EXPECT_EQ(TAiChannel_getValueRange(channel), known);
+}
+
 TEST_F(RemoteAnalog, OutputsFollowAnotherRangeAfterAReturnOrARefresh)
 {
     AnalogOutputs& slave = hang<AnalogOutputs>(ProductLumo356);

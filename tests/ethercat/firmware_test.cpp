@@ -119,7 +119,7 @@ TEST_F(RemoteFirmware, NothingIsSentWithoutAFittingFile)
     const OpenSlave device(slave);
     DaqFwModule& module = *device.module<DaqFwModule>();
     m_master.takeRequests();
-    EXPECT_EQ(module.Overwrite(0, FwNormal, nullptr), Success);
+    EXPECT_EQ(module.Overwrite(0, FwNormal, nullptr), ErrorFuncNotInited);
     EXPECT_EQ(module.Overwrite(0, FwMandatory, nullptr), ErrorFuncNotInited);
     EXPECT_EQ(module.Overwrite(1, FwNormal, nullptr), ErrorFuncNotInited);
     EXPECT_EQ(module.LoadFwFile(0, L"/no/such/file"), ErrorFileOpenFailed);
@@ -204,6 +204,27 @@ TEST_F(RemoteFirmware, AModuleThatHasItsImageRunsAgainBeforeAnAbortOrACloseResta
         EXPECT_EQ(requests[IOCTL_VXECAT_RECOVER_FROM_FWDOWNLOAD], 4u);
         EXPECT_EQ(requests[kRestart], 1u);
     }
+}
+
+TEST_F(RemoteFirmware, NothingElseDisturbsTheBusWhileAModuleGetsItsImage)
+{
+    m_kernel.onPause([](uint32_t microseconds) { usleep(microseconds / 20); });
+    const Slave& slave = hang(ProductLumo334);
+    const Slave& other = hang(ProductLumo341);
+    const OpenSlave device(slave);
+    const OpenSlave otherDevice(other);
+    DaqFwModule& module = *device.module<DaqFwModule>();
+    DaqFwModule& otherModule = *otherDevice.module<DaqFwModule>();
+    EXPECT_EQ(module.LoadFwFile(0, fileWith(firmwareFor(slave)).c_str()), Success);
+    EXPECT_EQ(module.Overwrite(0, FwNormal, nullptr), Success);
+    const std::string path = m_path + "2";
+    std::ofstream(path, std::ios::binary) << firmwareFor(other);
+    EXPECT_EQ(otherModule.LoadFwFile(0, toWide(path).c_str()), Success);
+    EXPECT_EQ(otherModule.Overwrite(0, FwNormal, nullptr), ErrorFuncBusy);
+    EXPECT_EQ(otherDevice->Refresh(), ErrorFuncBusy);
+    waitUntil([&] { return module.getOverwriteProgressing(0) == 100; });
+    EXPECT_EQ(otherDevice->Refresh(), Success);
+    EXPECT_EQ(otherModule.Overwrite(0, FwNormal, nullptr), Success);
 }
 
 TEST_F(RemoteFirmware, AnAbortDoesNotWaitForAModuleThatHasTakenNothing)

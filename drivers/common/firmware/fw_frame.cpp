@@ -117,7 +117,7 @@ ErrorCode FwFrame::Overwrite(int32_t item, FwAction action, const wchar_t*)
         return ErrorFuncBusy;
     }
     if (slot->check.state == FwFileState::Unusable) {
-        return slot->item->answerWithoutFile(action);
+        return ErrorFuncNotInited;
     }
     if (slot->check.state == FwFileState::OnDemand && action == FwNormal) {
         return Success;

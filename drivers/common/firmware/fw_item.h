@@ -59,8 +59,6 @@ public:
     // Writes a file that has passed the check. Answers `kFwDone` or the progress that tells of the failure.
     virtual int32_t transfer(const FwDownload& download) = 0;
 
-    // What `Overwrite` answers while no usable file is loaded.
-    virtual ErrorCode answerWithoutFile(FwAction) const { return ErrorFuncNotInited; }
     // An abort also shows when the item is only ready for a download.
     virtual bool abortsWhenReady() const { return false; }
 };

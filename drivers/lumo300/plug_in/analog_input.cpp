@@ -282,8 +282,6 @@ ErrorCode DaqAiImpl::writeBurnOutTypes(const PropertyAccess& access)
         const ErrorCode result = sendBurnOutType(channel, types[channel]);
         if (result == Success) {
             m_burnOutTypes[channel] = types[channel];
-        } else {
-            m_device.outdateCopies(); // the slave may have taken half of it
         }
         keepFirst(first, result);
     }

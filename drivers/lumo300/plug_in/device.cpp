@@ -104,6 +104,9 @@ void DaqDeviceImpl::Close()
 
 ErrorCode DaqDeviceImpl::Refresh()
 {
+    if (RemoteDevice::flashes) {
+        return ErrorFuncBusy;
+    }
     const bool done = LUMO300ECAT_ResetSystemConnection(m_slave.handle) == ERR_SUCCESS &&
                       refreshSlaveTable(m_slave.handle) == ERR_SUCCESS;
     m_device.outdateCopies();

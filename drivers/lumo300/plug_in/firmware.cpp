@@ -46,10 +46,9 @@ std::wstring hexadecimal(uint32_t number)
 
 class RemoteItem : public FwItem {
 public:
-    RemoteItem(RemoteDevice& device, const wchar_t* title, bool isFirst)
+    RemoteItem(RemoteDevice& device, const wchar_t* title)
         : m_device(device)
         , m_slave(device.slave)
-        , m_isFirst(isFirst)
     {
         char name[sizeof ECAT_SLAVE_DEVICE_INFO::szProductName] = {};
         ECAT_GetSlaveProductName(m_slave.handle, m_slave.id, name, sizeof name);
@@ -57,6 +56,9 @@ public:
     }
 
     std::wstring description(int32_t) const override { return m_description; }
+
+    ErrorCode begin() override { return RemoteDevice::flashes.exchange(true) ? ErrorFuncBusy : Success; }
+    void end() override { RemoteDevice::flashes = false; }
 
     std::wstring versionOnDevice() override
     {
@@ -96,11 +98,6 @@ public:
         return download.worker.stopping() ? kFwAborted : end;
     }
 
-    ErrorCode answerWithoutFile(FwAction action) const override
-    {
-        return m_isFirst && action == FwNormal ? Success : ErrorFuncNotInited;
-    }
-
 protected:
     virtual Result askForVersion(std::wstring& version) const = 0;
     virtual size_t smallestImage() const { return 1; }
@@ -111,7 +108,6 @@ protected:
     const Slave& m_slave;
 
 private:
-    const bool m_isFirst;
     std::wstring m_description;
     std::mutex m_lock; // for the version, which the worker reads anew
     std::wstring m_version;
@@ -294,7 +290,7 @@ template <class Item>
 void addIfOffered(FwFrame& frame, RemoteDevice& device, Download download, const wchar_t* title)
 {
     if (device.slave.module.downloads & download) {
-        auto item = std::make_unique<Item>(device, title, frame.getCount() == 0);
+        auto item = std::make_unique<Item>(device, title);
         item->refreshVersion();
         frame.add(std::move(item));
     }

@@ -32,6 +32,9 @@ struct RemoteDevice {
         std::ranges::for_each(epochs, [](std::atomic<uint32_t>& each) { each++; });
     }
 
+    // A module of any bus gets new firmware. Nothing else may restart its bus or look for slaves meanwhile.
+    static inline std::atomic<bool> flashes = false;
+
     // What returns to the bus may be a spare part, or have lost its settings with its power.
     void noteAbsence() const
     {
@@ -42,7 +45,9 @@ struct RemoteDevice {
     ErrorCode check(Result result) const
     {
         const ErrorCode code = ChkRetValue(slave.handle, slave.id, result);
-        if (code == ErrorDeviceNotExist || code == ErrorDeviceCommunicationFailed) {
+        // The last one is what a slave of another build answers.
+        if (code == ErrorDeviceNotExist || code == ErrorDeviceCommunicationFailed ||
+            code == ErrorDataLenExceedLimit) {
             noteAbsence();
         }
         return code;
@@ -64,7 +69,15 @@ public:
     ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override
     {
         const std::lock_guard hold(m_device.lock);
-        return accessProperty({id, size, buffer, flags});
+        const PropertyAccess access = {id, size, buffer, flags};
+        const ErrorCode result = accessProperty(access);
+        if (!access.reads()) { // the slave may have taken a part of what has failed
+            const uint32_t before = m_device.epoch()++;
+            if (m_copiedIn == before && !ZelFailed(result)) {
+                m_copiedIn = before + 1;
+            }
+        }
+        return result;
     }
 
     // Sends nothing while the copies hold.

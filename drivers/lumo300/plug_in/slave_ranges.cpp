@@ -92,7 +92,6 @@ ErrorCode SlaveRanges::writeRanges(const PropertyAccess& access)
             adopt(channel, codes[channel]);
         }
     }
-    m_device.outdateCopies(); // of others, who have the slave open too
     return result;
 }
 
