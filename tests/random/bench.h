@@ -4,7 +4,6 @@
 
 #include "sim/kernel.h"
 #include "tests/random/event_gate.h"
-#include "tests/random/not_yet_mended.h"
 #include "tests/random/random_run.h"
 #include "tests/support/machine_fault.h"
 

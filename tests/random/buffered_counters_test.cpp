@@ -41,9 +41,7 @@ public:
              {CtrlBfdEventCounter, CtrlBfdEventCounter, CtrlBfdUdCounter, CtrlBfdPwMeter}) {
             if (DaqCtrlBaseImpl* const control = m_bench.open(kind)) {
                 m_readers.push_back({kind, control});
-                if (!kNotYetMended.anOverrunTakesWhatCameSince) {
-                    m_overruns.listen(control, EvtCiOverrun);
-                }
+                m_overruns.listen(control, EvtCiOverrun);
                 m_onData.listen(control, EvtCiDataReady);
             }
         }
@@ -72,15 +70,12 @@ private:
             told[size_t(event.Channel)] += size_t(event.Count);
         }
         const std::vector<size_t> lost = std::exchange(m_lost, std::vector<size_t>(told.size()));
-        EXPECT_TRUE(told == lost || kNotYetMended.anOverrunTakesWhatCameSince);
+        EXPECT_EQ(told, lost);
     }
 
     // A handler may read, and take its time.
     void hear()
     {
-        if (kNotYetMended.anOverrunTakesWhatCameSince && std::ranges::max(m_lost) != 0) {
-            return;
-        }
         if (m_run.chance(30)) {
             read();
         }
@@ -124,10 +119,6 @@ private:
     void start(Reader& reader)
     {
         const bool isFree = !m_runs || runs(reader);
-        if (kNotYetMended.aControlStartsTheCountersOfAnother) {
-            TCntrCtrlBase_setChannelStart(reader.control, reader.first);
-            TCntrCtrlBase_setChannelCount(reader.control, reader.count);
-        }
         EXPECT_EQ(m_bench.insist([&] { return TCntrCtrlBase_setEnabled(reader.control, true); }),
                   isFree ? Success : ErrorFuncBusy);
         if (!m_runs) {

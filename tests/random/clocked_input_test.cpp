@@ -78,9 +78,6 @@ private:
             EXPECT_EQ(run(), ErrorFuncBusy);
             return;
         }
-        if (kNotYetMended.aStartHearsTheEndOfTheRunBefore) {
-            m_bench.callHandlers();
-        }
         m_signal.restart();
         m_run = {.shape = m_calls.shapeOf(m_control)};
         EXPECT_EQ(m_bench.insist(run), Success);
@@ -342,6 +339,15 @@ private:
         return ranges;
     }
 
+    // Empty for a range that isn't one of volts.
+    static MathInterval voltsOf(ValueRange range)
+    {
+        MathInterval values = {};
+        int32_t unit = 0;
+        KvxGetValueRangeInformation(range, 0, nullptr, &values, &unit);
+        return unit == UnitVolt ? values : MathInterval();
+    }
+
     // To one that the signals fit into as well. It takes a program's own map away.
     void changeRange()
     {
@@ -349,11 +355,8 @@ private:
         const ValueRange range =
             *static_cast<ValueRange*>(TArray_getItem(all, m_random.number(0, TArray_getLength(all) - 1)));
         TArray_Dispose(all);
-        MathInterval values = {};
-        int32_t unit = 0;
-        KvxGetValueRangeInformation(range, 0, nullptr, &values, &unit);
-        if (state() == Running || unit != UnitVolt || values.Min > m_readings.front() ||
-            values.Max < m_readings.back()) {
+        const MathInterval values = voltsOf(range);
+        if (state() == Running || values.Min > m_readings.front() || values.Max < m_readings.back()) {
             return;
         }
         const int32_t number = m_random.number(0, channels() - 1);
@@ -371,10 +374,11 @@ private:
     // The program gives a channel a map of its own, by which it reads the other way round.
     void turnMap()
     {
-        if (state() == Running) {
+        const int32_t number = m_random.number(0, channels() - 1);
+        const bool isOfVolts = voltsOf(TAiChannel_getValueRange(channel(number))).Max != 0;
+        if (state() == Running || !isOfVolts) {
             return;
         }
-        const int32_t number = m_random.number(0, channels() - 1);
         m_random.note(std::to_string(number));
         std::vector<uint8_t> map(4096);
         auto size = int32_t(map.size());

@@ -1,5 +1,6 @@
 // Clocked output: what a program writes is played in order, and nothing else.
 #include <future>
+#include <set>
 
 #include "sim/modules/analog_output.h"
 #include "sim/modules/clocked_ports.h"
@@ -10,8 +11,8 @@
 
 namespace {
 
-constexpr int32_t kZero = -1; // a level: what nobody has written
-constexpr int32_t kAnything = -2;
+constexpr int32_t kZero = -1;     // a level: what nobody has written
+constexpr int32_t kAnything = -2; // what an earlier buffer of this length may have held there
 
 class ClockedOutput : public ClockedRun<ClockedOutputCalls> {
 public:
@@ -54,7 +55,8 @@ protected:
             return;
         }
         const int32_t expectedChannel = m_shape.start + int32_t(m_played % m_shape.channels);
-        const double expected = valueOf(m_ring[size_t(m_played % ringLength())], expectedChannel);
+        const int32_t level = m_ring[size_t(m_played % ringLength())];
+        const double expected = level == kAnything ? value : valueOf(level, expectedChannel);
         if (int32_t(channel) != expectedChannel || fabs(value - expected) > tolerance) {
             m_wrong = "channel " + std::to_string(channel) + " has " + std::to_string(value) + " and not " +
                       std::to_string(expected) + " in place " + std::to_string(m_played);
@@ -80,7 +82,8 @@ private:
     void bufferGained() override
     {
         m_shape = m_calls.shapeOf(m_control);
-        m_ring.assign(size_t(m_calls.capacity(m_control)), kZero);
+        const int32_t length = m_calls.capacity(m_control);
+        m_ring.assign(size_t(length), m_lengths.insert(length).second ? kZero : kAnything);
         m_random.note("ring " + std::to_string(m_ring.size()));
         rewind();
     }
@@ -134,7 +137,7 @@ private:
         const bool isTooLong = !isRunning && count == ringLength() && m_random.chance(20);
         samples.resize(samples.size() + isTooLong);
         const ErrorCode result = m_calls.write(m_control, samples);
-        if (isTooLong) {
+        if (isTooLong && result != WarningFuncStopped) {
             EXPECT_TRUE(result != Success && !ZelFailed(result)) << result;
         } else if (result != Success) {
             return result;
@@ -155,9 +158,6 @@ private:
         if (const ControlState now = state(); now != Prepared && now != Stopped) {
             EXPECT_EQ(m_calls.start(m_control), now == Running ? ErrorFuncBusy : ErrorFuncNotInited);
             return;
-        }
-        if (kNotYetMended.aStartHearsTheEndOfTheRunBefore) {
-            m_bench.callHandlers();
         }
         if (m_hasRun) {
             rewind();
@@ -194,7 +194,7 @@ private:
     // Nothing of the handler's data may get into the next run.
     void stopBesideRefill()
     {
-        if (kNotYetMended.aRefillMeetsAStop || state() != Running || !m_shape.isEndless) {
+        if (state() != Running || !m_shape.isEndless) {
             return;
         }
         play(m_shape.section);
@@ -224,8 +224,7 @@ private:
     // A prepared control keeps to its own.
     void changeOther()
     {
-        const bool isLeftOut = kNotYetMended.theCyclesOfAPortAreAnothers && m_calls.kind == CtrlBufferedDo;
-        if (!isLeftOut && (state() == Prepared || state() == Stopped)) {
+        if (state() == Prepared || state() == Stopped) {
             m_calls.shape(m_other, drawShape());
             m_random.note(m_calls.shapeOf(m_other).text());
         }
@@ -290,9 +289,7 @@ private:
         m_random.note("\n   underrun " + std::to_string(args.Count));
         EXPECT_GT(m_stale, 0);
         EXPECT_LE(args.Count, m_stale);
-        if (!kNotYetMended.anUnderrunTellsNoCount) {
-            EXPECT_GT(args.Count, 0);
-        }
+        EXPECT_GT(args.Count, 0);
         m_underrunsTold++;
     }
 
@@ -306,6 +303,7 @@ private:
 
     OutputShape m_shape = {};
     std::vector<int32_t> m_ring; // the level of each sample; empty without a buffer
+    std::set<int32_t> m_lengths; // that it has had
     int64_t m_written = 0;       // in all
     int64_t m_filled = 0;        // for this run, or the next
     int64_t m_played = 0;

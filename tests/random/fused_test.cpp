@@ -6,7 +6,6 @@
 #include "tests/random/bench.h"
 #include "tests/random/clocked_inputs.h"
 #include "tests/random/clocked_outputs.h"
-#include "tests/random/not_yet_mended.h"
 #include "tests/random/scan_signal.h"
 
 namespace {
