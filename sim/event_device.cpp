@@ -257,8 +257,19 @@ int EventDevice::wait(WaitBlock& block)
         return true;
     };
 
-    thread_local Listener listener;
     std::unique_lock lock(m_mutex);
+    if (block.timeout == 0) { // who only asks is no listener, and nothing is held back from him
+        for (uint32_t i = 0; i < block.count; i++) {
+            if (std::erase(m_held, handles[i]) != 0) {
+                m_events[handles[i]].signalled = true;
+            }
+        }
+        block.result = poll() ? block.result : kTimedOut;
+        return block.result < 0 ? failWith(EINVAL) : 0;
+    }
+    lock.unlock();
+    thread_local Listener listener;
+    lock.lock();
     m_waits.push_back(&block);
     listener.setBusy(false);
     if (block.timeout == INFINITE) {

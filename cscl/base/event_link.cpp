@@ -93,7 +93,7 @@ void EventLink::await(EventId event)
 uint64_t EventLink::lastSignal()
 {
     const std::lock_guard lock(m_mutex);
-    return m_device ? KernEventMonitor::LastSignal(m_device->getNumber()) : 0;
+    return m_device ? KernEventMonitor::LastSignal(m_device->getNumber(), call, this) : 0;
 }
 
 bool EventLink::isForgotten() const

@@ -81,8 +81,7 @@ public:
 
     const Callback<KernCallback>* running() const { return m_running.get(); }
     uint64_t dispatchedSignal() const { return m_dispatchedSignal; }
-    // All that was signalled before has its number when this returns.
-    void numberSignals(Lock& lock);
+    void numberSignals(KernCallback function, void* user, Lock& lock);
     // False when that would be for ever.
     bool awaitRunning(Lock& lock);
 
@@ -225,10 +224,12 @@ void DeviceMonitor::awaitChange(const Listener& listener, Lock& lock)
 }
 
 // Takes the signals that no listener has heard yet. Removal and return have an order that only theirs keeps.
-void DeviceMonitor::numberSignals(Lock& lock)
+void DeviceMonitor::numberSignals(KernCallback function, void* user, Lock& lock)
 {
     for (auto& [event, watch] : m_watches) {
-        if (!isPlugEvent(watch.id) && WaitForMultipleObjects(1, &event, false, 0) == WAIT_OBJECT_0) {
+        const bool isMeant = !isPlugEvent(watch.id) &&
+                             findCallback(watch.callbacks, watch.id, function, user) != watch.callbacks.end();
+        if (isMeant && WaitForMultipleObjects(1, &event, false, 0) == WAIT_OBJECT_0) {
             queue(event, watch);
         }
     }
@@ -392,10 +393,10 @@ uint64_t KernEventMonitor::DispatchedSignal()
     return t_dispatched->dispatchedSignal();
 }
 
-uint64_t KernEventMonitor::LastSignal(int32_t deviceNumber)
+uint64_t KernEventMonitor::LastSignal(int32_t deviceNumber, KernCallback callback, void* user)
 {
     Lock lock(monitorsMutex);
-    monitors[deviceNumber].numberSignals(lock);
+    monitors[deviceNumber].numberSignals(callback, user, lock);
     return lastSignal;
 }
 

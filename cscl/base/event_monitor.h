@@ -43,10 +43,10 @@ public:
     // Whether the calling thread is a dispatcher.
     static bool IsDispatcher();
 
-    // Signals are numbered as they come: the last that belongs to the call which this dispatcher makes, and
-    // the last so far.
+    // Signals are numbered as they come. The call that this dispatcher makes is for those up to the first
+    // number, and the callback will hear later ones only for signals after the second.
     static uint64_t DispatchedSignal();
-    static uint64_t LastSignal(int32_t deviceNumber);
+    static uint64_t LastSignal(int32_t deviceNumber, KernCallback callback, void* user);
 
     // Counts the signals of `EvtDeviceRemoved` as they come, also while the dispatcher is busy.
     static const std::atomic<uint32_t>& Removals(int32_t deviceNumber);

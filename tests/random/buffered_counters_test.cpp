@@ -150,12 +150,15 @@ private:
         m_run.note("control " + std::to_string(&reader - m_readers.data()) + ": " + std::to_string(count) +
                    " sections of " + std::to_string(length) + " for " + std::to_string(counters) +
                    " counters from " + std::to_string(first));
-        const ErrorCode answers[] = {TRecord_setSectionLength(record, length),
-                                     TRecord_setSectionCount(record, count),
-                                     TCntrCtrlBase_setChannelStart(reader.control, first),
-                                     TCntrCtrlBase_setChannelCount(reader.control, counters)};
-        for (ErrorCode answer : answers) {
-            EXPECT_EQ(answer, runs(reader) ? ErrorFuncBusy : Success);
+        const bool fits = first + reader.count <= int32_t(m_unread.size()); // else the start lowers the count
+        const std::pair<ErrorCode, ErrorCode> answers[] = {
+            {TRecord_setSectionLength(record, length), Success},
+            {TRecord_setSectionCount(record, count), Success},
+            {TCntrCtrlBase_setChannelStart(reader.control, first),
+             fits ? Success : WarningPropValueOutOfRange},
+            {TCntrCtrlBase_setChannelCount(reader.control, counters), Success}};
+        for (const auto& [answer, expected] : answers) {
+            EXPECT_EQ(answer, runs(reader) ? ErrorFuncBusy : expected);
         }
         if (!runs(reader)) {
             reader = {reader.kind, reader.control, first, counters, length, count};
