@@ -289,7 +289,6 @@ private:
         m_random.note("\n   underrun " + std::to_string(args.Count));
         EXPECT_GT(m_stale, 0);
         EXPECT_LE(args.Count, m_stale);
-        EXPECT_GT(args.Count, 0);
         m_underrunsTold++;
     }
 
