@@ -96,6 +96,12 @@ uint64_t EventLink::lastSignal()
     return m_device ? KernEventMonitor::LastSignal(m_device->getNumber(), call, this) : 0;
 }
 
+void EventLink::forgetAll()
+{
+    forget(UINT64_MAX); // what is heard until the last one is known
+    forget(lastSignal());
+}
+
 bool EventLink::isForgotten() const
 {
     return KernEventMonitor::DispatchedSignal() <= m_lastForgotten;

@@ -61,6 +61,8 @@ public:
     // that: they belong to former runs. `isForgotten` tells that of the event that is being heard.
     uint64_t lastSignal();
     void forget(uint64_t lastSignal) { m_lastForgotten = lastSignal; }
+    // Both at once, for who has no lock that keeps events from being heard during the start.
+    void forgetAll();
     bool isForgotten() const;
 
 private:

@@ -126,10 +126,9 @@ ErrorCode InstantCntrCtrlImpl::StartCounter(bool start)
         return Success;
     }
     const uint32_t removalsBefore = removals();
-    const uint64_t lastSignal = events().lastSignal();
+    events().forgetAll();
     const ErrorCode result = m_startOperation(counters(), first, count);
     if (result == Success) {
-        events().forget(lastSignal);
         keepWorkSince(removalsBefore);
         m_state = Running;
     }
