@@ -81,7 +81,8 @@ void BufferedAiCtrlImpl::clearSettings()
 }
 
 // Gives the module a record without an end, or one that fills the buffer with whole sections. Answers how
-// many scans the sections of a buffer take, since some devices lengthen them.
+// many scans the sections of a buffer take, since some devices lengthen them. While a program reads a section
+// of an endless run, there must be room for the next one.
 int64_t BufferedAiCtrlImpl::setRecord()
 {
     const bool isEndless = isStreaming() && !m_runsOnce;
@@ -91,7 +92,7 @@ int64_t BufferedAiCtrlImpl::setRecord()
     if (!fits) {
         section = isEndless ? samples - samples / 2 : samples;
     }
-    const int32_t sections = section > 0 ? samples / section : 1;
+    const int32_t sections = section > 0 ? std::max(samples / section, isEndless ? 2 : 1) : 1;
     const struct {
         PropertyId id;
         int32_t value;

@@ -71,6 +71,8 @@ TEST(CardSettings, Rates)
         EXPECT_EQ(card.set(CFG_ConvertClockRatePerChannel, row.asked, UpdHW), row.result);
         EXPECT_NEAR(card.get<double>(CFG_ConvertClockRatePerChannel), row.rate, row.rate * 2e-8);
         EXPECT_EQ(card.sent<uint32_t>(row.clockWord), row.divider);
+        const double told = card.get<double>(CFG_ConvertClockRatePerChannel);
+        EXPECT_EQ(card.set(CFG_ConvertClockRatePerChannel, told), Success);
     }
 }
 

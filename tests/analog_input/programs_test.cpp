@@ -115,13 +115,13 @@ TEST_P(ClockedInputs, FillABufferOfAnyLengthOnce)
 TEST_P(ClockedInputs, StreamThroughABufferOfAnyLength)
 {
     m_inputs.clocked.tellsWholeSections = true;
-    constexpr int32_t kLengths[][2] = {{500, 0}, {500, 250}, {500, 125}};
+    constexpr int32_t kLengths[][2] = {{500, 0}, {501, 0}, {500, 500}, {500, 250}, {500, 125}};
     for (const auto& [samples, interval] : kLengths) {
         SCOPED_TRACE(testing::Message() << samples << " samples, interval count " << interval);
         startBuffered(samples, interval, true);
         int taken = 0;
         for (int i = 0; i < 30 && !HasFatalFailure(); i++) {
-            m_inputs.clocked.acquire(50);
+            m_inputs.clocked.acquire(70); // the program is a little late
             if (const int32_t count = ready()) {
                 take(count, taken);
                 taken += count / 2;

@@ -84,9 +84,11 @@ TEST(BufferedOutput, RatesBecomeTheWordsOfEachClock)
         SCOPED_TRACE(row.asked);
         outputs.set(CFG_ScanChannelCount, 2);
         EXPECT_EQ(outputs.set(CFG_ConvertClockRatePerChannel, row.asked, UpdHW), row.result);
-        EXPECT_NEAR(readProperty<double>(outputs.module, CFG_ConvertClockRatePerChannel), row.told, 1e-9);
+        const auto told = readProperty<double>(outputs.module, CFG_ConvertClockRatePerChannel);
+        EXPECT_NEAR(told, row.told, 1e-9);
         EXPECT_NEAR(outputs.sent<double>(outputs.model.layout.rate), row.told, 1e-9);
         EXPECT_EQ(outputs.sent(outputs.model.layout.divider), row.divider);
+        EXPECT_EQ(outputs.set(CFG_ConvertClockRatePerChannel, told), Success);
     }
 }
 

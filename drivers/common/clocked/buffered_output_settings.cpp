@@ -98,8 +98,9 @@ ErrorCode BufferedOutput::property(const PropertyAccess& access)
 ErrorCode BufferedOutput::rateProperty(const PropertyAccess& access)
 {
     const OutputSettingsLayout& layout = m_spec.settings;
+    const auto told = [&] { return settingsToSend().get<double>(layout.rate); };
     if (access.reads()) {
-        return access.answer(settingsToSend().get<double>(layout.rate));
+        return access.answer(told());
     }
     double rate;
     if (ErrorCode result = access.take(rate)) {
@@ -109,7 +110,9 @@ ErrorCode BufferedOutput::rateProperty(const PropertyAccess& access)
     if (layout.sharedRate != kAbsent) {
         m_settings.set(layout.sharedRate, rate);
     }
-    return apply(access, m_module.limitRate(rate) == rate ? Success : WarningPropValueOutOfRange);
+    // The highest rate that is told can be a little above the bound.
+    const bool isTaken = m_module.limitRate(rate) == rate || told() == rate;
+    return apply(access, isTaken ? Success : WarningPropValueOutOfRange);
 }
 
 ErrorCode BufferedOutput::triggerProperty(const PropertyAccess& access, uint32_t trigger)

@@ -177,14 +177,16 @@ ErrorCode BufferedInput::send(uint32_t sampleCount)
     return taken ? Success : ErrorFuncBusy;
 }
 
-// Puts the clock's words for the rate into `send`.
+// Puts the clock's words for the rate into `send`. The highest rate that a divider makes can be a little
+// above the bound; a program may write it back as it has read it.
 ErrorCode BufferedInput::adjustRate(double& rate, InputSettings& send) const
 {
     const ScanCounts counts = scanCounts();
+    const double asked = rate;
     const ErrorCode warning = m_module.rateBounds(counts).limit(rate);
     const double made = m_module.setClock(rate, counts, send);
     rate = isOwnClock(m_settings.get<SignalDrop>(m_spec.settings.clockSource)) ? made : rate;
-    return warning;
+    return rate == asked ? Success : warning;
 }
 
 ErrorCode BufferedInput::adjustDelay(uint32_t& delay) const
