@@ -151,7 +151,8 @@ ErrorCode BufferedCounters::attachRings()
     }
     for (uint32_t counter : countersOf(countersInForce())) {
         const uint32_t bytes = parameter(m_buffered.layout.ringLengths, counter) * uint32_t(sizeof(uint32_t));
-        if (chosenMode(counter) != CapNone && !attachRing(counter, bytes)) {
+        m_ringModes[counter] = chosenMode(counter);
+        if (m_ringModes[counter] != CapNone && !attachRing(counter, bytes)) {
             return ErrorMemoryNotEnough;
         }
     }

@@ -93,6 +93,7 @@ protected:
 
     const BufferedCountersSpec& m_buffered;
     std::vector<Mapping> m_rings;
+    CounterCapability m_ringModes[MAX_CNTR_CH_COUNT] = {}; // that they were made for
 
 private:
     // The first words of the parameters

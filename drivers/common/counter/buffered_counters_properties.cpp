@@ -22,8 +22,12 @@ CounterCapability BufferedCounters::chosenMode(uint32_t counter) const
     return CounterCapability(m_parameters[m_buffered.layout.modes / sizeof(uint32_t) + counter]);
 }
 
+// A program may have sent another mode since the ring was made.
 CounterCapability BufferedCounters::modeInForce(uint32_t counter) const
 {
+    if (m_rings[counter].data()) {
+        return m_ringModes[counter];
+    }
     return CounterCapability(wordOf(counter, m_buffered.parameters + m_buffered.layout.modes));
 }
 
