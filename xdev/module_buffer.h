@@ -47,7 +47,15 @@ public:
         return m_owner == owner ? call() : ErrorFuncNotInited;
     }
 
-    // The same for the call with which the owner gives it back.
+    // The same for a call that reads data. They are for anybody when no control owns the buffer.
+    template <class Call>
+    ErrorCode read(const void* reader, Call call)
+    {
+        const std::lock_guard lock(m_mutex);
+        return !m_owner || m_owner == reader ? call() : ErrorFuncNotInited;
+    }
+
+    // As `use`, for the call with which the owner gives it back.
     template <class Call>
     void release(const void* owner, Call call)
     {

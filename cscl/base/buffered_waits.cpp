@@ -131,18 +131,20 @@ ErrorCode BufferedCore::runWithin(Visit& visit, const std::function<ErrorCode()>
 // Reads what there is, and tells the module how much that was.
 ErrorCode BufferedCore::take(Lane& lane, Wanted& wanted)
 {
-    const void* const owner = m_moduleBuffer ? m_moduleBuffer->owner() : nullptr;
-    if (owner && owner != this) {
-        return ErrorFuncNotInited; // the data are another control's
-    }
     uint32_t count = wanted.count;
     uint32_t marks = wanted.markRoom;
-    const ErrorCode result = readModule(lane, count, wanted.elementSize, wanted.data, wanted.startTime,
-                                        wanted.marks ? &marks : nullptr, wanted.marks);
+    const auto read = [&] {
+        const ErrorCode result = readModule(lane, count, wanted.elementSize, wanted.data, wanted.startTime,
+                                            wanted.marks ? &marks : nullptr, wanted.marks);
+        if (!ZelFailed(result)) {
+            acknowledge(lane, count);
+        }
+        return result;
+    };
+    const ErrorCode result = m_moduleBuffer ? m_moduleBuffer->read(this, read) : read();
     if (ZelFailed(result)) {
         return result;
     }
-    acknowledge(lane, count);
     wanted.count -= count;
     wanted.data += size_t(count) * wanted.elementSize;
     if (count != 0) {
