@@ -1,11 +1,12 @@
-// Remote analog inputs: two controls read them and change their ranges, while the master refuses requests and
-// the module goes and comes back.
+// Remote analog channels: two controls use them and change their ranges, while the master refuses requests
+// and the module goes and comes back.
 #include "tests/ethercat/remote.h"
 #include "tests/random/random_run.h"
 
 namespace {
 
 using sim::ethercat::AnalogInputs;
+using sim::ethercat::AnalogOutputs;
 using sim::ethercat::Product;
 
 // In the unit of samples, which is volts also for the ranges that are named in millivolts.
@@ -125,29 +126,128 @@ private:
     std::vector<ValueRange> m_inForce;
 };
 
-// With ranges to choose from
-std::vector<Product> productsWithInputs()
+// What is written stays until the channel's range changes; then it rests at 0, or at the nearest to it.
+class Outputs {
+public:
+    Outputs(const Product& product, RandomRun& run)
+        : m_run(run)
+        , m_slave(m_machine.kernel.hangOnBus(product.id).as<AnalogOutputs>())
+        , m_ranges(takeList<ValueRange>(TAoFeatures_getValueRanges(TAoCtrlBase_getFeatures(m_controls[0]))))
+    {
+        const int32_t count = TAoCtrlBase_getChannelCount(m_controls[0]);
+        for (int32_t channel = 0; channel < count; channel++) {
+            m_inForce.push_back(TAoChannel_getValueRange(object(m_controls[0], channel)));
+        }
+        m_values.resize(m_inForce.size());
+        write(0, count);
+    }
+
+    std::vector<Step> steps()
+    {
+        return {
+            {"write", 10, [this] { writeSome(); }},
+            {"range", 4, [this] { changeRange(); }},
+            {"refresh", 1, [this] { refresh(); }},
+        };
+    }
+
+private:
+    static AoChannelImpl* object(DaqCtrlBaseImpl* control, int32_t channel)
+    {
+        return itemOf<AoChannelImpl>(TAoCtrlBase_getChannels(control), channel);
+    }
+
+    void writeSome()
+    {
+        const int32_t start = m_run.number(0, int32_t(m_values.size()) - 1);
+        write(start, m_run.number(1, int32_t(m_values.size()) - start));
+    }
+
+    void write(int32_t start, int32_t count)
+    {
+        for (int32_t channel = start; channel < start + count; channel++) {
+            const MathInterval limits = limitsOf(m_inForce[size_t(channel)]);
+            m_values[size_t(channel)] = limits.Min + (limits.Max - limits.Min) * m_run.number(0, 100) / 100;
+        }
+        EXPECT_EQ(
+            TInstantAoCtrl_WriteAny(m_run.oneOf(m_controls), start, count, nullptr, &m_values[size_t(start)]),
+            Success);
+        check();
+    }
+
+    void changeRange()
+    {
+        const auto channel = size_t(m_run.number(0, int32_t(m_values.size()) - 1));
+        const ValueRange range = m_run.oneOf(m_ranges);
+        m_run.note("channel " + std::to_string(channel) + " to " + std::to_string(range));
+        EXPECT_EQ(TAoChannel_setValueRange(object(m_run.oneOf(m_controls), int32_t(channel)), range),
+                  Success);
+        if (range != m_inForce[channel]) {
+            const MathInterval limits = limitsOf(range);
+            m_values[channel] = std::clamp(0.0, limits.Min, limits.Max);
+        }
+        m_inForce[channel] = range;
+        check();
+    }
+
+    void refresh()
+    {
+        EXPECT_EQ(TDeviceCtrl_Refresh(TDaqCtrlBase_getDevice(m_run.oneOf(m_controls))), Success);
+        check();
+    }
+
+    void check()
+    {
+        for (size_t channel = 0; channel < m_values.size(); channel++) {
+            const MathInterval limits = limitsOf(m_inForce[channel]);
+            EXPECT_NEAR(m_slave.value(uint32_t(channel)), m_values[channel], (limits.Max - limits.Min) * 1e-3)
+                << "channel " << channel;
+        }
+    }
+
+    RandomRun& m_run;
+    Machine m_machine;
+    AnalogOutputs& m_slave;
+    const Control m_controls[2] = {{CtrlInstantAo, m_slave}, {CtrlInstantAo, m_slave}};
+    std::vector<ValueRange> m_ranges;
+    std::vector<ValueRange> m_inForce;
+    std::vector<double> m_values;
+};
+
+template <class Kind>
+std::vector<Product> productsThatAre()
 {
     std::vector<Product> found;
     const sim::Clock clock;
     for (const Product& product : sim::ethercat::products()) {
-        if (dynamic_cast<AnalogInputs*>(product.make({1, 0, product, clock}).get())) {
+        if (dynamic_cast<Kind*>(product.make({1, 0, product, clock}).get())) {
             found.push_back(product);
         }
     }
     return found;
 }
 
-struct RemoteInputs : testing::TestWithParam<Product> {};
-INSTANTIATE_TEST_SUITE_P(, RemoteInputs, testing::ValuesIn(productsWithInputs()), [](const auto& test) {
+std::string nameOf(const testing::TestParamInfo<Product>& test)
+{
     std::string name = test.param.name;
     std::erase_if(name, [](char each) { return !isalnum(each); });
     return name + "_" + std::to_string(test.index);
-});
+}
+
+struct RemoteInputs : testing::TestWithParam<Product> {};
+INSTANTIATE_TEST_SUITE_P(, RemoteInputs, testing::ValuesIn(productsThatAre<AnalogInputs>()), nameOf);
 
 TEST_P(RemoteInputs, ReadWhatIsAppliedInTheRangesThatWereSet)
 {
     runRandomly<Inputs>(GetParam());
+}
+
+struct RemoteOutputs : testing::TestWithParam<Product> {};
+INSTANTIATE_TEST_SUITE_P(, RemoteOutputs, testing::ValuesIn(productsThatAre<AnalogOutputs>()), nameOf);
+
+TEST_P(RemoteOutputs, DriveWhatWasWrittenUntilTheRangeChanges)
+{
+    runRandomly<Outputs>(GetParam());
 }
 
 } // namespace
