@@ -196,8 +196,9 @@ ZEL_API ErrorCode TAiChannel_getSensorDescription(AiChannelImpl* channel, int32_
 ZEL_API ErrorCode TAiChannel_setSensorDescription(AiChannelImpl* channel, int32_t length,
                                                   const wchar_t* text);
 
-// The map from codes to values, as pieces one behind the other. `size` is in bytes: for the getter the room
-// on entry, and the map's size on return.
+// The map from codes to values, as pieces one behind the other. One that a program has given stays until the
+// range of this channel changes. `size` is in bytes: for the getter the room on entry, and the map's size on
+// return.
 ZEL_API ErrorCode TAiChannel_getScaleTable(AiChannelImpl* channel, int32_t* size, MapFuncPiece* pieces);
 ZEL_API ErrorCode TAiChannel_setScaleTable(AiChannelImpl* channel, int32_t size, MapFuncPiece* pieces);
 
