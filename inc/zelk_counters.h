@@ -9,9 +9,9 @@
 // is active.
 //
 // `Read` gives a value for each of the first `count` counters of the range, without waiting; when the range
-// has fewer, it warns with `WarningParamOutOfRange` and leaves the rest of `values` as it was. After any other
-// answer but `Success` the values are the last good ones. A counter that isn't enabled reads 0 with `Success`,
-// like a dead signal. Without a range the answer is `ErrorFuncNotInited`.
+// has fewer, it warns with `WarningParamOutOfRange` and leaves the rest of `values` as it was. After any
+// other answer but `Success` the values are the last good ones. A counter that isn't enabled reads 0 with
+// `Success`, like a dead signal. Without a range the answer is `ErrorFuncNotInited`.
 #ifndef ZELK_COUNTERS_H
 #define ZELK_COUNTERS_H
 

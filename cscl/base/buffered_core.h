@@ -10,8 +10,8 @@
 //
 // A RUN lasts from a start to the next start or preparation, or until the buffer is gone. A call that waits
 // is a `Visit` of the present run, or of the coming one when the control has not started yet, and ends with
-// it. Handlers hear nothing of a run once the next one has started, and what they acknowledge is what they were
-// told.
+// it. Handlers hear nothing of a run once the next one has started, and what they acknowledge is what they
+// were told.
 //
 // THREADS: The module's calls for buffered work are made with the core's lock held, one at a time. Not so a
 // call that returns only when the hardware has stopped, and no thread holds the lock while it waits, calls a

@@ -164,7 +164,8 @@ private:
     {
         const std::thread::id only = m_onlyThread;
         const bool isDevices = call == Request && request >> 8 != IOCTL_MAGIC_KLIB; // which has the events
-        if (!m_armed || (m_onlyDevices && !isDevices) || (only != std::thread::id() && only != std::this_thread::get_id()) ||
+        if (!m_armed || (m_onlyDevices && !isDevices) ||
+            (only != std::thread::id() && only != std::this_thread::get_id()) ||
             (m_failed != None && !m_lasts)) {
             return false;
         }
