@@ -5,10 +5,11 @@
 #define CALIBRATION_CLAIM_H
 
 #include <atomic>
-#include <memory>
 #include <thread>
 
-class CalibrationClaim {
+#include "drivers/common/device/per_device.h"
+
+class CalibrationClaim : public PerDevice<CalibrationClaim> {
 public:
     // A bit for each channel whose samples would be wrong. Who has all of them has the settings, too.
     struct Channels {
@@ -18,9 +19,6 @@ public:
         bool operator==(const Channels&) const = default;
     };
     static constexpr Channels kAll = {~0u, ~0u};
-
-    // It lives as long as who has the device open, also while the process ends.
-    static std::shared_ptr<CalibrationClaim> of(int32_t deviceNumber);
 
     // Clocked work is barred with any channels, and with none: the end of a calibration would break it off.
     void take(const Channels& channels)

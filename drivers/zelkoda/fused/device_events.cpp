@@ -1,13 +1,14 @@
 #include "drivers/zelkoda/fused/device_events.h"
 
-#include <map>
 #include <set>
+
+#include "drivers/common/device/per_device.h"
 
 namespace KodaFused {
 
 // A child's removal or return wakes just one of those who wait for it, and a process can have a fused device
 // open twice, for reading and for writing. So one thread waits for both objects, which share the events.
-struct DeviceEvents::Plugs {
+struct DeviceEvents::Plugs : PerDevice<Plugs> {
     void notify(EventId id, uint32_t child);
 
     std::mutex changing; // of the followers and of what the monitor watches
@@ -19,23 +20,10 @@ struct DeviceEvents::Plugs {
     OwnEvent events[EvtDeviceReconnected + 1];
 };
 
-std::shared_ptr<DeviceEvents::Plugs> DeviceEvents::plugsOf(int32_t deviceNumber)
-{
-    static std::mutex lock;
-    static auto& devices = *new std::map<int32_t, std::weak_ptr<Plugs>>; // a process may open some as it ends
-    const std::lock_guard hold(lock);
-    std::shared_ptr<Plugs> plugs = devices[deviceNumber].lock();
-    if (!plugs) {
-        plugs.reset(new Plugs);
-        devices[deviceNumber] = plugs;
-    }
-    return plugs;
-}
-
 DeviceEvents::DeviceEvents(int32_t deviceNumber, const Chassis& chassis, std::function<void()> onRemoval)
     : m_deviceNumber(deviceNumber)
     , m_onRemoval(std::move(onRemoval))
-    , m_plugs(plugsOf(deviceNumber))
+    , m_plugs(Plugs::of(deviceNumber))
 {
     for (const Chassis::Slot& slot : chassis.slots()) {
         m_children.push_back(slot.device.get());

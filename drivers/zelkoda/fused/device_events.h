@@ -21,7 +21,6 @@ public:
 
 private:
     struct Plugs;
-    static std::shared_ptr<Plugs> plugsOf(int32_t deviceNumber);
 
     void followPlugs(bool follows);
 
