@@ -404,8 +404,10 @@ TEST(BridgeCalibration, ShowsTheCodesOfBothExcitationsAndMakesNoneWithoutItsSign
     const Shown result = open.run(0x701);
     EXPECT_EQ(result.state, CaliStateFailed);
     EXPECT_THAT(result.codes, ElementsAre(code));
-    EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
     EXPECT_EQ(open.read(1), before);
+    open.apply(1, 0.1);
+    EXPECT_EQ(open.run(0x401).state, CaliStateFailed);
+    EXPECT_THAT(open.m_hardware.changedTrims(), IsEmpty());
 }
 
 TEST(BridgeCalibration, MakesAChannelRightForEachExcitation)

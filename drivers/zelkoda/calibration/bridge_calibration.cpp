@@ -13,7 +13,8 @@ constexpr uint32_t kExcitationMask = 3 << kExcitationShift;
 
 // The output of a bridge, as a part of its excitation
 constexpr const VRG_INFO& kWidestRange = *std::ranges::max_element(kBridgeRanges, {}, &VRG_INFO::RangeHigh);
-constexpr double kSignals[] = {0, 0.8}; // that the user applies for offset and gain
+constexpr double kSignals[] = {0, 0.8};       // that the user applies for offset and gain
+constexpr double kLargestBridgeError = 0.025; // of any converter, as a part of all codes
 
 constexpr double kMidScale = 0x800000;
 constexpr uint32_t kHighestCode = 0xFFFFFF;
@@ -101,7 +102,7 @@ bool BridgeCalibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
     const std::optional<uint32_t> code = codeOf({.value = kSignals[place.isGain()],
                                                  .range = &kWidestRange,
                                                  .highestCode = kHighestCode,
-                                                 .largestError = kLargestError},
+                                                 .largestError = kLargestBridgeError},
                                                 readIn);
     if (!code || !setTrim(subject, subject.trims[0], *code)) {
         return false;
