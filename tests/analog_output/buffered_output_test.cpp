@@ -264,16 +264,19 @@ TEST(BufferedOutput, WhatNoProgramHasWrittenPlaysAsZero)
     for (const uint32_t product : kClockedProducts) {
         ClockedOutputs outputs(product);
         outputs.set(CFG_ScanChannelCount, 2);
+        ASSERT_EQ(outputs.prepare(8), Success);
         for (const ValueRange range : readList<ValueRange>(outputs.module, CFG_FeatureVrgTypes)) {
             SCOPED_TRACE(range);
-            outputs.setRanges(range);
-            double values[] = {1, 1};
-            outputs.module.WriteSamples(0, 2, nullptr, values);
-            ASSERT_EQ(outputs.prepare(8), Success);
-            ASSERT_EQ(outputs.module.BfdAoRunOnce(true), Success);
-            outputs.terminals.clocked.play(4);
-            for (const uint32_t channel : {0, 1}) {
-                EXPECT_TRUE(outputs.carries(channel, range == mA_4To20 ? 4 : 0));
+            outputs.setRanges(range); // of the buffer that is prepared, and then of a new one
+            for (const bool isNew : {false, true}) {
+                double values[] = {1, 1};
+                outputs.module.WriteSamples(0, 2, nullptr, values);
+                ASSERT_EQ(isNew ? outputs.prepare(8) : Success, Success);
+                ASSERT_EQ(outputs.module.BfdAoRunOnce(true), Success);
+                outputs.terminals.clocked.play(4);
+                for (const uint32_t channel : {0, 1}) {
+                    EXPECT_TRUE(outputs.carries(channel, range == mA_4To20 ? 4 : 0));
+                }
             }
         }
     }

@@ -312,6 +312,18 @@ TEST(AoModule, RangesSurviveAReplug)
     }
 }
 
+TEST(AoModule, ARangeThatSomebodyElseHasSetSurvivesAReplug)
+{
+    OpenOutputs outputs(ProductRV896, ModeWriteShared);
+    const OpenDevice other(outputs.card, ModeWriteShared);
+    outputs.setRanges(V_Neg5To5);
+    outputs.unplug();
+    EXPECT_EQ(other->OnDeviceStateChanged(kDeviceRemoved), Success);
+    outputs.replug();
+    EXPECT_EQ(other->OnDeviceStateChanged(kDevicePresent), Success);
+    EXPECT_THAT(readList<ValueRange>(outputs.module, CFG_VrgTypeOfChannels), Each(V_Neg5To5));
+}
+
 TEST(AoModule, MapsFollowAModuleThatComesBackChanged)
 {
     {

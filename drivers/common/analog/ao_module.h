@@ -22,6 +22,7 @@ public:
     ErrorCode SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces) override;
 
     ErrorCode reload() override;
+    void restore() override { followRanges({0, m_spec.channels}); }
     void restored() override;
 
     const AoSpec& spec() const { return m_spec; }

@@ -32,7 +32,7 @@ bool isWithinLimit(double reference)
 
 } // namespace
 
-// The maps still know the ranges.
+// The maps still know the ranges of the block before.
 void AoModule::restored()
 {
     forgetSamples({0, m_spec.channels});

@@ -108,10 +108,22 @@ ErrorCode BufferedAoModule::property(const PropertyAccess& access)
         return scanProperty(access, m_outputSpec.settings.scanStart);
     case CFG_ScanChannelCount:
         return scanProperty(access, m_outputSpec.settings.scanCount);
+    case CFG_VrgTypeOfChannels:
+        return rangeProperty(access);
     default:
         const ErrorCode result = m_output.property(access);
         return result == ErrorPropNotSpted ? AoModule::property(access) : result;
     }
+}
+
+// A prepared buffer holds codes of the former ranges.
+ErrorCode BufferedAoModule::rangeProperty(const PropertyAccess& access)
+{
+    const ErrorCode result = AoModule::property(access);
+    if (!access.reads() && (access.flags & kBorrowRanges) == 0) {
+        m_output.followRanges();
+    }
+    return result;
 }
 
 // It is never sent at once.

@@ -59,12 +59,28 @@ ErrorCode BufferedOutput::provideRing(uint32_t samples)
     if (!mapped || !m_kernel.request(m_kind.setRing, m_ring.data())) {
         return ErrorMemoryNotEnough;
     }
-    m_scanAtRest = scanAtRest;
-    auto* const ring = reinterpret_cast<uint32_t*>(m_ring.data());
-    for (uint32_t i = 0; !isKept && !scanAtRest.empty() && i < samples; i++) {
-        ring[i] = scanAtRest[i % scanAtRest.size()];
+    if (!isKept) {
+        m_scanAtRest.assign(scanAtRest.size(), 0); // as new memory is
+        followRanges();
     }
     return Success;
+}
+
+void BufferedOutput::followRanges()
+{
+    const std::vector<uint32_t> scanAtRest = m_module.scanAtRest();
+    if (state() == Running || scanAtRest.size() != m_scanAtRest.size()) {
+        return;
+    }
+    auto* const ring = reinterpret_cast<uint32_t*>(m_ring.data());
+    const size_t samples = m_ring.size() / sizeof *ring;
+    for (size_t column = 0; column < scanAtRest.size(); column++) {
+        for (size_t i = column; scanAtRest[column] != m_scanAtRest[column] && i < samples;
+             i += scanAtRest.size()) {
+            ring[i] = scanAtRest[column];
+        }
+    }
+    m_scanAtRest = scanAtRest;
 }
 
 ErrorCode BufferedOutput::run()

@@ -38,6 +38,8 @@ public:
     // A ring as long as the last one is that one, with what it holds, while outputs at rest have the samples
     // of before. What a new one holds puts them there. After a failure nothing is prepared.
     ErrorCode prepare(uint32_t samples, void*& ring);
+    // Outputs whose sample at rest is another now are at rest in the whole ring, unless it runs.
+    void followRanges();
     ErrorCode run(); // round and round
     // Unless it is asynchronous, it waits for the end of the output without the device's lock, which the
     // caller must not hold either.
