@@ -33,7 +33,9 @@ ErrorCode CntrCtrlBaseImpl::setEnabled(bool enabled)
     if (const ErrorCode refusal = checkBound()) {
         return refusal;
     }
-    if (enabled && m_enabled && getState() == Running) {
+    const bool isRunning =
+        getState() == Running; // one whose run has ended, or lost its buffer, is not enabled
+    if (enabled && m_enabled && isRunning) {
         return Success;
     }
     m_enabled = enabled;

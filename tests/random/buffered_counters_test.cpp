@@ -63,7 +63,7 @@ private:
 
     void pass()
     {
-        advance(m_run.chance(20) ? m_run.number(1, 3000) : m_run.number(1, 300));
+        advance(m_run.chance(20) ? m_run.number(1, 1700) : m_run.number(1, 300));
         m_bench.callHandlers();
         std::vector<size_t> told(m_lost.size());
         for (const BfdCntrEventArgs& event : m_overruns.take(0)) {

@@ -97,6 +97,7 @@ private:
             return;
         }
         constexpr uint64_t kStep = 10'000; // microseconds
+        callHandlers();                    // those that are due must not run beside the start
         m_isWaiting = true;
         begin([this] { return m_bench.await(kStep, [this] { return m_calls.runOnce(m_control); }); });
         m_isWaiting = false;
