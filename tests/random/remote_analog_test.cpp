@@ -184,7 +184,7 @@ private:
                   Success);
         if (range != m_inForce[channel]) {
             const MathInterval limits = limitsOf(range);
-            m_values[channel] = std::clamp(0.0, limits.Min, limits.Max);
+            m_values[channel] = std::clamp(0.0, double(limits.Min), double(limits.Max));
         }
         m_inForce[channel] = range;
         check();
