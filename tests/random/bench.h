@@ -53,17 +53,9 @@ public:
     // its work when the program repeats it.
     ErrorCode insist(const std::function<ErrorCode()>& call, int32_t percentRefused = 10)
     {
-        constexpr int32_t kMostRequests = 10;
-        ErrorCode result = Success;
-        if (run.chance(percentRefused)) {
-            const auto before = uint32_t(run.number(0, kMostRequests));
-            const bool wasRefused = MachineFault::refuseOne(before, [&] { result = call(); });
-            run.note(wasRefused ? "(refused)" : "");
-            if (!wasRefused || !ZelFailed(result)) {
-                return result;
-            }
-        }
-        return call();
+        const ErrorCode result = run.chance(percentRefused) ? repeatIfRefused(call) : call();
+        m_gate.settle();
+        return result;
     }
 
     bool canBeUnplugged() const { return card.family.registerPages == 0; } // as USB modules
@@ -84,6 +76,16 @@ public:
     const std::vector<std::unique_ptr<sim::Card>>& cards() const { return m_kernel.cards(); }
 
 private:
+    ErrorCode repeatIfRefused(const std::function<ErrorCode()>& call)
+    {
+        constexpr int32_t kMostRequests = 10;
+        ErrorCode result = Success;
+        const auto before = uint32_t(run.number(0, kMostRequests));
+        const bool wasRefused = MachineFault::refuseOne(before, [&] { result = call(); });
+        run.note(wasRefused ? "(refused)" : "");
+        return wasRefused && ZelFailed(result) ? call() : result;
+    }
+
     int32_t plugIn(const std::vector<ProductId>& products)
     {
         std::vector<int32_t> numbers;

@@ -44,6 +44,13 @@ bool EventGate::open()
     return false;
 }
 
+void EventGate::settle()
+{
+    if (!KernEventMonitor::IsDispatcher()) {
+        awaitHandlers({m_markers, 1});
+    }
+}
+
 // The dispatcher takes events in the order in which its listeners have brought them.
 void EventGate::awaitHandlers(std::span<const HANDLE> markers)
 {

@@ -20,6 +20,8 @@ public:
     // Returns when the handlers of all events so far have returned, and of those that came of it. False when
     // there is no end to them.
     bool open();
+    // A start takes what is held back, to leave it out. Returns when that is done; for the test's own thread.
+    void settle();
 
 private:
     static void hear(EventId id, void* gate);
