@@ -20,7 +20,9 @@ public:
         , run(run)
     {
     }
-    ~Bench() { std::ranges::for_each(m_controls, TDaqCtrlBase_Dispose); }
+    ~Bench() { close(); }
+    // For who goes before it, and has handlers.
+    void close() { std::ranges::for_each(std::exchange(m_controls, {}), TDaqCtrlBase_Dispose); }
 
     // Null when the device has nothing for this kind of control.
     DaqCtrlBaseImpl* open(ControlKindBit kind, AccessMode mode = ModeWrite)

@@ -330,6 +330,8 @@ public:
         addDigital();
     }
 
+    ~FusedDevice() { m_bench.close(); }
+
     std::vector<Step> steps()
     {
         return {

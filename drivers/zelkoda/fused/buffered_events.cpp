@@ -72,13 +72,19 @@ void BufferedFunction::changeWatch(const std::function<void()>& change)
     std::ranges::for_each(m_monitors, &EventMonitor::start);
 }
 
-void BufferedFunction::signalEnd() const
+// The first who learns of a run's end tells of it. The monitors alone would be late for who starts again at
+// once.
+void BufferedFunction::signalEnd(Event event)
 {
-    for (const Event event : {TransferStopped, OutputStopped}) {
-        if (m_events[event]) {
-            SetEvent(m_events[event].get());
-        }
+    if (m_events[event] && !m_endTold[event].exchange(true)) {
+        SetEvent(m_events[event].get());
     }
+}
+
+void BufferedFunction::signalEnd()
+{
+    signalEnd(TransferStopped);
+    signalEnd(OutputStopped);
 }
 
 // On a monitor's thread.
@@ -92,7 +98,11 @@ void BufferedFunction::notify(EventId id, uint32_t participant)
     signalled |= uint64_t(1) << participant;
     if (event == DataLost || event == CacheFault || std::popcount(signalled) == std::ssize(m_participants)) {
         signalled = 0;
-        SetEvent(m_events[event].get());
+        if (event == TransferStopped || event == OutputStopped) {
+            signalEnd(event);
+        } else {
+            SetEvent(m_events[event].get());
+        }
     }
 }
 
@@ -155,6 +165,11 @@ ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status)
         status.General = progress(id).General;
     } else {
         count = outputHasEnded(id);
+    }
+    const bool hasEnded = m_spec.isOutput() ? event == OutputStopped && count != 0
+                                            : event == InputStopped && status.AiDataReady.Stopped != 0;
+    if (hasEnded && m_start == Start::Done) {
+        signalEnd();
     }
     return Success;
 }

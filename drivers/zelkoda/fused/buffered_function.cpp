@@ -74,6 +74,7 @@ ErrorCode BufferedFunction::start(bool endless)
         return refusal;
     }
     m_endless = endless;
+    std::ranges::fill(m_endTold, false);
     m_start = Start::Waiting;
     const ErrorCode result = m_group.start();
     if (ZelFailed(result) && !running()) {
@@ -150,6 +151,7 @@ void BufferedFunction::waitAgain()
 ErrorCode BufferedFunction::stopChildren(uint32_t action)
 {
     ErrorCode first = Success;
+    const bool wasAsked = asked();
     for (const Participant& participant : m_participants) {
         if (stateOf(participant.child) == Running) {
             keepFirst(first, m_spec.calls.stop(participant.child, action));
@@ -157,9 +159,11 @@ ErrorCode BufferedFunction::stopChildren(uint32_t action)
     }
     if (m_start == Start::Waiting) {
         m_start = Start::CalledOff;
-        signalEnd();
     } else if (m_start == Start::Done) {
         m_start = Start::NotAsked;
+    }
+    if (wasAsked && !running()) {
+        signalEnd();
     }
     return first;
 }

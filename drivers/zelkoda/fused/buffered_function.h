@@ -145,7 +145,8 @@ private:
     ErrorCode watchAnew();
     void changeWatch(const std::function<void()>& change);
     EventMonitor& monitorOf(Event event) { return m_monitors[event == DataLost || event == CacheFault]; }
-    void signalEnd() const;
+    void signalEnd();
+    void signalEnd(Event event);
     void notify(EventId id, uint32_t participant);
 
     const FunctionSpec& m_spec;
@@ -168,8 +169,9 @@ private:
     std::vector<uint8_t> m_work; // samples on their way
 
     OwnEvent m_events[MostEvents];
-    uint64_t m_signalled[MostEvents] = {}; // a bit for each participant
-    EventMonitor m_monitors[2];            // for what becomes of a run, and for its faults
+    uint64_t m_signalled[MostEvents] = {};        // a bit for each participant
+    std::atomic<bool> m_endTold[MostEvents] = {}; // of the present run
+    EventMonitor m_monitors[2];                   // for what becomes of a run, and for its faults
 };
 
 } // namespace KodaFused
