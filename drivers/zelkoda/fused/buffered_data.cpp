@@ -6,6 +6,8 @@
 
 namespace KodaFused {
 
+constexpr int kMostAttempts = 4;
+
 ErrorCode BufferedFunction::checkScans(uint32_t& count, const void* data) const
 {
     if (!data) {
@@ -40,23 +42,31 @@ ErrorCode BufferedFunction::getData(uint32_t& count, void* raw, double* scaled, 
     if (childrenLag()) {
         return Success;
     }
-    progress(m_spec.firstEvent); // brings all into step, so that they have what they have told of
-    return readScans(wanted, count, target, scaled != nullptr, startTime);
+    // One that loses scans while it is read makes the others give up as many, and all are read again.
+    for (int attempt = 0; attempt < kMostAttempts; attempt++) {
+        progress(m_spec.firstEvent); // brings all into step, so that they have what they have told of
+        const ErrorCode result = readScans(wanted, target, scaled != nullptr, startTime);
+        if (ZelFailed(result)) {
+            return result;
+        }
+        const ScanRange common = keepInStep();
+        const auto isInStep = [&](const Participant& each) { return each.scans.first == common.first; };
+        if (std::ranges::all_of(m_participants, isInStep)) {
+            count = common.count() * m_width;
+            return result;
+        }
+    }
+    return Success;
 }
 
-// Answers `WarningRecordEnd` when all participants do.
-ErrorCode BufferedFunction::readScans(uint32_t wanted, uint32_t& count, void* data, bool scaled,
-                                      double* startTime)
+// Each participant's into its columns. Answers `WarningRecordEnd` when all do.
+ErrorCode BufferedFunction::readScans(uint32_t wanted, void* data, bool scaled, double* startTime)
 {
-    reserveWork(wanted * m_width, sizeof(double));
-    const auto workOf = [&](const Participant& each) {
-        return Scans(m_work.data() + size_t(wanted) * each.column * sizeof(double),
-                     scaled ? sizeof(double) : each.child.sampleSize, each.width);
-    };
     ErrorCode result = WarningRecordEnd;
     for (Participant& participant : m_participants) {
+        const uint32_t size = scaled ? sizeof(double) : participant.child.sampleSize;
         uint32_t samples = wanted * participant.width;
-        void* const work = workOf(participant).data;
+        void* const work = reserveWork(samples, size);
         const ErrorCode answer = m_spec.calls.read(participant.child, samples, scaled ? nullptr : work,
                                                    scaled ? static_cast<double*>(work) : nullptr,
                                                    participant.column == 0 ? startTime : nullptr);
@@ -65,16 +75,8 @@ ErrorCode BufferedFunction::readScans(uint32_t wanted, uint32_t& count, void* da
         }
         result = answer == WarningRecordEnd ? result : answer;
         noteScans(participant, samples);
-    }
-    const ScanRange common = keepInStep();
-    count = common.count() * m_width;
-    if (startTime && count != 0) {
-        *startTime += double(common.first - m_participants.front().scans.first) / m_settings.rate;
-    }
-    for (const Participant& participant : m_participants) {
-        Scans work = workOf(participant);
-        work.data += (common.first - participant.scans.first) * work.step;
-        copyColumns(work, columnsOf(participant, data, scaled), participant.width, common.count());
+        copyColumns(Scans(work, size, participant.width), columnsOf(participant, data, scaled),
+                    participant.width, participant.scans.count());
     }
     return result;
 }

@@ -129,7 +129,7 @@ private:
     // buffered_data.cpp
     ErrorCode checkScans(uint32_t& count, const void* data) const;
     Scans columnsOf(const Participant& participant, void* data, bool scaled) const;
-    ErrorCode readScans(uint32_t wanted, uint32_t& count, void* data, bool scaled, double* startTime);
+    ErrorCode readScans(uint32_t wanted, void* data, bool scaled, double* startTime);
     void noteScans(Participant& participant, uint32_t samples) const;
     ScanRange keepInStep() const;
     ErrorCode fillRing(const Participant& participant, Scans from, uint32_t count, bool scaled);
