@@ -68,6 +68,18 @@ TEST_P(BufferedCounting, LosesAndDoublesNothingRoundTheRing)
     EXPECT_EQ(bench.counters.function(1), CapNone);
 }
 
+TEST(BufferedCountingKx615, GivesCountsAlsoWhenAProgramHasSentAnotherMode)
+{
+    RingBench bench(ProductKX615);
+    bench.counters.connect(0, {1000});
+    const Control control = bench.select(CtrlBfdUdCounter, 16, 0);
+    control.enable(0, 1);
+    bench.pass(0.016);
+    int32_t modes[4] = {CapBfdPwMeter};
+    KvxPropertyWrite(TDaqCtrlBase_getModule(control), CFG_BufferedModeOfCounters, sizeof modes, modes, 0x100);
+    EXPECT_EQ(takeSamples<uint32_t>(control, 0).size(), 16u);
+}
+
 TEST_P(BufferedCounting, EndsWithItsSectionsAndRunsAgain)
 {
     RingBench bench(GetParam());
