@@ -33,8 +33,8 @@ ErrorCode CntrCtrlBaseImpl::setEnabled(bool enabled)
     if (const ErrorCode refusal = checkBound()) {
         return refusal;
     }
-    const bool isRunning =
-        getState() == Running; // one whose run has ended, or lost its buffer, is not enabled
+    // This also disables a control whose run has ended, or which has lost its buffer.
+    const bool isRunning = getState() == Running;
     if (enabled && m_enabled && isRunning) {
         return Success;
     }
