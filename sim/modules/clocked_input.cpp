@@ -417,9 +417,10 @@ uint64_t ClockedInput::timeOfScan(uint64_t scan) const
 }
 
 // A scan is taken when its period is over.
-uint64_t ClockedInput::time() const
+double ClockedInput::time() const
 {
-    return m_model.state && state() == Running ? timeOfScan(m_scans + 1) : m_card.clock.now();
+    const bool running = m_model.state && state() == Running;
+    return running ? double(m_startTime) + double(m_scans + 1) / m_rate * 1e6 : double(m_card.clock.now());
 }
 
 // Tells the driver of the samples since the last time, and of those that it has lost.

@@ -32,7 +32,7 @@ public:
     void mark(int32_t source);
 
     // The moment that the inputs are sampled for: that of the next scan while an acquisition runs, else now.
-    uint64_t time() const;
+    double time() const; // with the fraction of a microsecond, as the clock ticks
 
     // Longer rings are refused.
     uint32_t longestRing = 1u << 26; // samples

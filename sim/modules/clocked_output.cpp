@@ -230,14 +230,16 @@ void ClockedOutput::trigger(SignalDrop source, ActiveSignal edge)
 
 void ClockedOutput::tick()
 {
-    playUntil(m_card.clock.now());
+    playUntil(double(m_card.clock.now()));
 }
 
-void ClockedOutput::playUntil(uint64_t time)
+void ClockedOutput::playUntil(double time)
 {
+    constexpr double kRounding = 1e-3; // what ends just then is due
     MachineLock lock;
-    if (isRunning() && !m_waitsForClock && time > m_startTime) {
-        const uint64_t due = uint64_t(double(time - m_startTime) * m_rate / 1e6);
+    const double elapsed = time - double(m_startTime) + kRounding;
+    if (isRunning() && !m_waitsForClock && elapsed > 0) {
+        const uint64_t due = uint64_t(elapsed * m_rate / 1e6);
         play(due - std::min(due, m_ticks));
     }
 }

@@ -25,7 +25,7 @@ public:
     // Lets the clock of a running output tick this often. The machine's time follows.
     void play(uint64_t ticks);
     // The ticks that are due at a time of the machine.
-    void playUntil(uint64_t time);
+    void playUntil(double time);
     // An edge at one of the card's trigger inputs.
     void trigger(SignalDrop source, ActiveSignal edge);
 

@@ -110,8 +110,9 @@ TEST(Machine, FollowsAClockedOutputSampleForSampleOnTheBench)
     TConversion_setClockRate(conversion, kRate);
     TRecord_setSectionLength(TWaveformAiCtrl_getRecord(input), 1000);
     TRecord_setSectionCount(TWaveformAiCtrl_getRecord(input), kScans / 1000);
-    kernel.run();
+    kernel.advance(100); // three periods: each scan is due when the output steps
     ASSERT_EQ(TWaveformAiCtrl_Start(input), Success);
+    kernel.run();
     std::vector<double> read(kScans);
     int32_t count = 0;
     TWaveformAiCtrl_GetData(input, sizeof(double), kScans, read.data(), -1, &count, nullptr, nullptr,
