@@ -7,7 +7,8 @@
 #include "zelk_records.h"
 #include "zelk_results.h"
 
-// Objects are known by their address alone. A control of any kind is a `DaqCtrlBaseImpl`.
+// Objects are known by their address alone. A control of any kind is a `DaqCtrlBaseImpl`. With null for its
+// object a function does nothing, and answers `ErrorHandleNotValid`, 0 or null.
 typedef struct DaqCtrlBaseImpl DaqCtrlBaseImpl;
 typedef struct DeviceCtrlImpl DeviceCtrlImpl;
 typedef struct NosFltChannelImpl NosFltChannelImpl;
@@ -30,7 +31,7 @@ ZEL_ENUM(ControlKindBit){
 //
 // An array of numbers or records is a copy for the caller, who frees it with `TArray_Dispose`. An array of
 // objects belongs to its control. Where the device has nothing to list, an array is empty; it is null only
-// where its function says so, or when memory has run out. These three functions take no null.
+// where its function says so, or when memory has run out.
 
 // Does nothing to an array that belongs to a control, so it is right for every array.
 ZEL_API void TArray_Dispose(XArray* array);
@@ -46,7 +47,7 @@ ZEL_API void* TArray_getItem(XArray* array, int32_t index);
 // `kind` is one `ControlKindBit`; null for any other value. The control is `Uninited`.
 ZEL_API DaqCtrlBaseImpl* TDaqCtrlBase_Create(uint32_t kind);
 
-// Does what `Cleanup` does, removes the handlers and frees the control with all its objects. Null is ignored.
+// Does what `Cleanup` does, removes the handlers and frees the control with all its objects.
 ZEL_API void TDaqCtrlBase_Dispose(DaqCtrlBaseImpl* control);
 
 // Stops what the control runs, ends the calls that wait in it, waits for its running handlers and lets go of

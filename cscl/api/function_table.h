@@ -5,11 +5,24 @@
 //     ZEL_HIDDEN(the same)                                   one that is reached through the table alone
 //     ZEL_EMPTY(slot)                                        a slot without a function
 //
+// The argument `self` is the object that a function works on. A null one is refused.
+//
 // A new function needs its row, its prototype in the header of its subject in `inc/`, and its slot at the end
 // of the table in `zelk_tables.h`. Where the three disagree, this file doesn't compile.
 #include <type_traits>
 
 #include "user/guarded.h"
+
+constexpr struct NoObject {
+} self; // of a function without such an argument
+
+inline void checkObject(NoObject) {}
+inline void checkObject(const void* object)
+{
+    if (!object) {
+        throw RefusedArgument{ErrorHandleNotValid};
+    }
+}
 
 // The functions. `Result` in a row is the function's result type; `required` and `countOf` test a caller's
 // arguments.
@@ -17,7 +30,10 @@
     result name arguments                                                                                    \
     {                                                                                                        \
         using Result = result;                                                                               \
-        return guarded([&]() -> Result { return __VA_ARGS__; });                                             \
+        return guarded([&]() -> Result {                                                                     \
+            checkObject(self);                                                                               \
+            return __VA_ARGS__;                                                                              \
+        });                                                                                                  \
     }
 #define ZEL_FN(slot, result, name, arguments, ...)                                                           \
     static_assert(std::is_same_v<decltype(name), result arguments>, #name " differs from its prototype");    \

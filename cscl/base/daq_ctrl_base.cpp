@@ -18,9 +18,6 @@ DaqCtrlBaseImpl* DaqCtrlBaseImpl::Create(uint32_t bit)
 
 void DaqCtrlBaseImpl::Dispose(DaqCtrlBaseImpl* control)
 {
-    if (!control) {
-        return;
-    }
     UserEventManager::RemoveAll(control->sender());
     UserEventManager::RemoveAll(&control->m_device);
     control->DeinitializeControl();

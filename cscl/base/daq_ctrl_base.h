@@ -8,10 +8,10 @@
 //   3. Each of its functions has a row in `cscl/api/*.inl`, with the expression that does the work: often one
 //      property access or one call of the module.
 //
-//          ZEL_FN(61, ErrorCode, TInstantAiCtrl_ReadAny, (DaqCtrlBaseImpl* control, int32_t start, ...),
-//                 control->module<DaqAiModule>()->ReadSamples(start, count, raw, scaled))
-//          ZEL_FN(69, ErrorCode, TBufferedAiCtrl_Prepare, (DaqCtrlBaseImpl* control),
-//                 control->as<BufferedAiCtrlImpl>().Prepare())
+//          ZEL_FN(61, ErrorCode, TInstantAiCtrl_ReadAny, (DaqCtrlBaseImpl* self, int32_t start, ...),
+//                 self->module<DaqAiModule>()->ReadSamples(start, count, raw, scaled))
+//          ZEL_FN(69, ErrorCode, TBufferedAiCtrl_Prepare, (DaqCtrlBaseImpl* self),
+//                 self->as<BufferedAiCtrlImpl>().Prepare())
 //
 //      `Result` is the function's result type. The `.cpp` beside the `.inl` includes the headers it needs.
 //      `cscl/api/function_table.h` says where the prototype and the slot go.
@@ -56,7 +56,6 @@ class DaqCtrlBaseImpl {
 public:
     // Null for a value that is not exactly one kind of control.
     static DaqCtrlBaseImpl* Create(uint32_t kind);
-    // Null is ignored.
     static void Dispose(DaqCtrlBaseImpl* control);
 
     explicit DaqCtrlBaseImpl(const ControlKind& kind);

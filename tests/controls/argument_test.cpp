@@ -55,6 +55,20 @@ TEST_F(Arguments, MustHavePlaceForResults)
     TCntrFeatures_getOsDelayCountRange(TCntrCtrlBase_getFeatures(unbound(CtrlOneShot)), nullptr);
 }
 
+TEST_F(Arguments, MustHaveAnObject)
+{
+    DaqCtrlBaseImpl* const input = onCard(CtrlWaveformAi);
+    auto* const channel = static_cast<AiChannelImpl*>(TArray_getItem(TAiCtrlBase_getChannels(input), 1000));
+    ASSERT_EQ(channel, nullptr);
+    EXPECT_EQ(TAiChannel_setValueRange(channel, V_Neg10To10), ErrorHandleNotValid);
+    EXPECT_EQ(TAiChannel_getValueRange(channel), 0);
+    EXPECT_EQ(TTrigger_setSource(TWaveformAiCtrl_getTrigger(input, 4), SignalNone), ErrorHandleNotValid);
+    EXPECT_EQ(TDioPort_setDirection(nullptr, AllLinesOut), ErrorHandleNotValid);
+    EXPECT_EQ(TWaveformAiCtrl_Start(nullptr), ErrorHandleNotValid);
+    EXPECT_EQ(TArray_getItem(nullptr, 0), nullptr);
+    TDaqCtrlBase_Dispose(nullptr);
+}
+
 TEST_F(Arguments, CountNothingNegative)
 {
     double values[16] = {};
