@@ -19,7 +19,7 @@ EventId familyOf(EventId event)
 
 ErrorCode DioCtrlBaseImpl::onSelected()
 {
-    const int32_t count = std::min(m_features.portCount(), MAX_DIO_PORT_COUNT);
+    const int32_t count = m_features.portCount();
     for (int32_t port = 0; port < count; port++) {
         m_ports.elements.push_back({{{this, uint32_t(port)}}});
     }

@@ -1,7 +1,6 @@
 #include "cscl/dio/dio_objects.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
 
 namespace {
@@ -101,15 +100,14 @@ ErrorCode DiInterruptPort::setMask(PropertyId enabledChannels, uint8_t mask) con
     if (ZelFailed(property.result())) {
         return property.result(); // the other ports' masks would be lost
     }
-    constexpr size_t kMostChannels = MAX_DIO_PORT_COUNT * kChannelsPerPort;
     const std::span<uint8_t> current = property.elements<uint8_t>();
-    std::array<uint8_t, kMostChannels> flags = {};
-    std::ranges::copy(current.first(std::min(current.size(), kMostChannels)), flags.begin());
+    std::vector<uint8_t> flags(current.begin(), current.end());
+    flags.resize(std::max<size_t>(MAX_DIO_PORT_COUNT, tag + 1) * kChannelsPerPort);
 
     const uint8_t existing = mask & byteElement(CFG_DiDataMaskOfPorts);
     for (uint32_t bit = 0; bit < kChannelsPerPort; bit++) {
         flags[tag * kChannelsPerPort + bit] = (existing >> bit) & 1;
     }
-    const ErrorCode result = PropWriteHelper(module(), enabledChannels, sizeof flags, flags.data());
+    const ErrorCode result = PropWriteHelper(module(), enabledChannels, uint32_t(flags.size()), flags.data());
     return result == Success && existing != mask ? WarningPropValueConflict : result;
 }

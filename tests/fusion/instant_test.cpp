@@ -144,6 +144,20 @@ TEST(FusedPorts, AreReadAndWrittenAcrossTheModules)
     EXPECT_EQ(viewer.module<DaqDioModule>()->DoWritePort(0, 1, data.data()), ErrorPrivilegeNotHeld);
 }
 
+TEST(FusedPorts, CanAllBeTurned)
+{
+    constexpr size_t kModules = 6;
+    constexpr int32_t kPorts = 36; // more than any other device has
+    Rack rack(std::vector<uint32_t>(kModules, ProductKODA173));
+    XArray* const ports = TDioCtrlBase_getPorts(rack.open(CtrlInstantDo));
+    ASSERT_EQ(TArray_getLength(ports), kPorts);
+    auto* const last = static_cast<DioPortImpl*>(TArray_getItem(ports, kPorts - 1));
+    for (const DioPortDir direction : {AllLinesOut, AllLinesIn}) {
+        EXPECT_EQ(TDioPort_setDirection(last, direction), Success);
+        EXPECT_EQ(TDioPort_getDirection(last), direction);
+    }
+}
+
 TEST(FusedPorts, MergeFeaturesAndSettings)
 {
     Rack rack({ProductKODA185, ProductKODA173, ProductKODA161});
