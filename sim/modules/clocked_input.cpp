@@ -334,7 +334,8 @@ void ClockedInput::tick()
         return;
     }
     const uint64_t end = m_endTick ? *m_endTick - std::min(*m_endTick, *m_firstTick) : UINT64_MAX;
-    const auto due = uint64_t(double(m_card.clock.now() - m_startTime) * m_rate / 1e6);
+    constexpr double kRounding = 1e-3; // microseconds: a scan that ends just then is due
+    const auto due = uint64_t((double(m_card.clock.now() - m_startTime) + kRounding) * m_rate / 1e6);
     m_dueScans = std::max(m_dueScans, std::min(due, end));
     transfer();
     if (m_scans >= end && state() == Running) {
