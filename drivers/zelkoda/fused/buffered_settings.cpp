@@ -83,11 +83,10 @@ ErrorCode BufferedFunction::rateProperty(const PropertyAccess& access)
     if (access.reads()) {
         return access.answer(m_group.rate());
     }
-    double rate;
-    if (ErrorCode refusal = firstChild() ? access.take(rate) : ErrorPropNotSpted) {
+    if (ErrorCode refusal = firstChild() ? access.take(m_group.shared.askedRate) : ErrorPropNotSpted) {
         return refusal;
     }
-    const ErrorCode settled = m_group.setRate(rate);
+    const ErrorCode settled = m_group.settleRate();
     const ErrorCode taken = tellRate(m_group.shared.rate, access.flags);
     return taken ? taken : settled;
 }

@@ -143,12 +143,7 @@ ErrorCode readSide(Side side, const Piece& piece, uint8_t* data)
 
 class FusedLines final : public FusedModule<DaqDioModule> {
 public:
-    FusedLines(Chassis& chassis, BufferedFunction& input, BufferedFunction& output)
-        : FusedModule(chassis, kProperties, {&input, &output})
-        , m_input(input)
-        , m_output(output)
-    {
-    }
+    using FusedModule::FusedModule;
 
     ErrorCode DiReadPort(uint32_t start, uint32_t count, uint8_t* data) override
     {
@@ -189,7 +184,7 @@ public:
     {
         return m_output.prepare(count, buffer);
     }
-    ErrorCode BfdDoRunOnce(bool asynchronous) override { return m_output.runOnce(asynchronous); }
+    ErrorCode BfdDoRunOnce(bool asynchronous) override { return m_output.start(false, asynchronous); }
     ErrorCode BfdDoRun() override { return m_output.start(); }
     ErrorCode BfdDoStop(uint32_t action) override { return m_output.stop(action); }
     ErrorCode BfdDoRelease() override { return m_output.release(); }
@@ -239,9 +234,6 @@ private:
         const std::lock_guard hold(m_chassis);
         return m_output.running() ? ErrorFuncBusy : m_children.walk(start, count, writePiece);
     }
-
-    BufferedFunction& m_input;
-    BufferedFunction& m_output;
 };
 
 } // namespace
@@ -304,7 +296,8 @@ constexpr FunctionSpec kDigitalOutputFunction = {
 
 std::shared_ptr<DaqModule> makeDigitalLines(Chassis& chassis, FunctionGroup& functions)
 {
-    return std::make_shared<FusedLines>(chassis, functions.digitalInput, functions.digitalOutput);
+    return std::make_shared<FusedLines>(chassis, kProperties, functions.digitalInput,
+                                        functions.digitalOutput);
 }
 
 } // namespace KodaFused
