@@ -12,6 +12,8 @@ namespace sim {
 
 namespace {
 
+constexpr uint32_t kEventWords = 0xC650;
+
 constexpr AnalogInputModel kInputs = {
     .channels = 16,
     .pairs = true,
@@ -42,15 +44,14 @@ constexpr AnalogOutputModel kOutputs = {
     .gains = 0x610C,
     .gainSize = 4,
     .references = 0x6114,
-    .clocked = pciOutput(kOutputParameters, 0x6134, 0xC650 + 4 * 4),
+    .clocked = pciOutput(kOutputParameters, 0x6134, kEventWords + 4 * 4),
 };
 
-constexpr DigitalLinesModel kLines = pciLines(0x378, 0x61D0, 0xC650 + 9 * 4, AllLinesOut);
+constexpr DigitalLinesModel kLines = pciLines(0x378, 0x61D0, kEventWords + 9 * 4, AllLinesOut);
 
-constexpr ClockedInputModel kPortInput = pciPortInput(0x6238);
-constexpr uint32_t kPortInputEvents = 0xC650 + 27 * 4;
+constexpr ClockedInputModel kPortInput = pciPortInput(0x6238, kEventWords + 27 * 4);
 constexpr ClockedOutputModel kPortOutput =
-    pciOutput(pciPortOutputParameters(84, 10, 9), 0xC2CC, 0xC650 + 31 * 4);
+    pciOutput(pciPortOutputParameters(84, 10, 9), 0xC2CC, kEventWords + 31 * 4);
 
 constexpr auto kCounterSettings = laterCounterSettings(
     CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters, CFG_TmrOutSignalOfCounters,
@@ -86,14 +87,14 @@ extern const Family kl236 = {
     .blockSize = 50940,
     .head = kPciHead,
     .registerPages = 1,
-    .eventWords = 0xC650,
+    .eventWords = kEventWords,
     .events = kInputEvents,
     .modules =
         {
             module<AnalogInput, kInputs>,
             module<AnalogOutput, kOutputs>,
             module<DigitalLines, kLines>,
-            module<ClockedPortInput, kPortInput, kPortInputEvents>,
+            module<ClockedPortInput, kPortInput>,
             module<ClockedPortOutput, kPortOutput>,
             module<Counters, kCounters>,
             module<PciCalibration, kCalibration>,

@@ -13,6 +13,8 @@ namespace sim {
 
 namespace {
 
+constexpr uint32_t kEventWords = 0xC360;
+
 constexpr AnalogInputModel kInputs = {
     .channels = 16,
     .pairs = true,
@@ -55,7 +57,7 @@ constexpr AnalogOutputModel kOutputs = {
     .gains = 0x60D8,
     .gainSize = 4,
     .references = 0x60E0,
-    .clocked = pciOutput(kOutputParameters, 0x6100, 0xC360 + 4 * 4),
+    .clocked = pciOutput(kOutputParameters, 0x6100, kEventWords + 4 * 4),
 };
 
 constexpr DigitalLinesModel kLines = {
@@ -68,7 +70,7 @@ constexpr DigitalLinesModel kLines = {
     .falling = {0x6158, 2},
     .patternMasks = {0x615A, 2},
     .patternValues = {0x615C, 2},
-    .events = {.words = 0xC360 + 9 * 4, .rows = kPciLineEvents, .snapshots = 0x6162, .recordSize = 4},
+    .events = {.words = kEventWords + 9 * 4, .rows = kPciLineEvents, .snapshots = 0x6162, .recordSize = 4},
 };
 
 constexpr ClockedInputModel kPortInput = {
@@ -84,11 +86,11 @@ constexpr ClockedInputModel kPortInput = {
     .recordCount = 0x6208,
     .firstRecord = 0x620C,
     .record = pciRecords(0x621C, 2),
+    .eventWords = kEventWords + 27 * 4,
 };
-constexpr uint32_t kPortInputEvents = 0xC360 + 27 * 4;
 
 constexpr ClockedOutputModel kPortOutput =
-    pciOutput(pciPortOutputParameters(48, 9, 10), 0xC21C, 0xC360 + 31 * 4);
+    pciOutput(pciPortOutputParameters(48, 9, 10), 0xC21C, kEventWords + 31 * 4);
 
 constexpr auto kCounterSettings = laterCounterSettings(
     kTimerLowHalves, CFG_TmrOutSignalOfCounters, CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters,
@@ -122,14 +124,14 @@ extern const Family kl247 = {
     .blockSize = 50172,
     .head = kPciHead,
     .registerPages = 1,
-    .eventWords = 0xC360,
+    .eventWords = kEventWords,
     .events = kInputEvents,
     .modules =
         {
             module<AnalogInput, kInputs>,
             only<module<AnalogOutput, kOutputs>, ProductKL247B, ProductKL247H>,
             module<DigitalLines, kLines>,
-            module<ClockedPortInput, kPortInput, kPortInputEvents>,
+            module<ClockedPortInput, kPortInput>,
             module<ClockedPortOutput, kPortOutput>,
             module<Counters, kCounters>,
             module<PciCalibration, kCalibration>,

@@ -9,6 +9,8 @@ namespace sim {
 
 namespace {
 
+constexpr uint32_t kEventWords = 0x63B0;
+
 constexpr Range kOutputRanges[] = {
     {1, -10, 10},
     {2, -5, 5},
@@ -37,15 +39,14 @@ constexpr AnalogOutputModel kOutputs = {
     .gains = 0x50,
     .gainSize = 4,
     .references = 0x60,
-    .clocked = pciOutput(kOutputParameters, 0x90, 0x63B0),
+    .clocked = pciOutput(kOutputParameters, 0x90, kEventWords),
 };
 
-constexpr DigitalLinesModel kLines = pciLines(0x200, 0x12C, 0x63B0 + 5 * 4, AllLinesIn);
+constexpr DigitalLinesModel kLines = pciLines(0x200, 0x12C, kEventWords + 5 * 4, AllLinesIn);
 
-constexpr ClockedInputModel kPortInput = pciPortInput(0x194);
-constexpr uint32_t kPortInputEvents = 0x63B0 + 23 * 4;
+constexpr ClockedInputModel kPortInput = pciPortInput(0x194, kEventWords + 23 * 4);
 constexpr ClockedOutputModel kPortOutput =
-    pciOutput(pciPortOutputParameters(84, 10, 9), 0x6228, 0x63B0 + 27 * 4);
+    pciOutput(pciPortOutputParameters(84, 10, 9), 0x6228, kEventWords + 27 * 4);
 
 constexpr auto kCounterSettings = laterCounterSettings(
     kTimerLowHalves, CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters, CFG_TmrOutSignalOfCounters,
@@ -82,7 +83,7 @@ extern const Family kl258 = {
         {
             module<AnalogOutput, kOutputs>,
             module<DigitalLines, kLines>,
-            module<ClockedPortInput, kPortInput, kPortInputEvents>,
+            module<ClockedPortInput, kPortInput>,
             module<ClockedPortOutput, kPortOutput>,
             module<Counters, kCounters>,
             module<Kl258Calibration>,

@@ -267,7 +267,7 @@ constexpr DigitalLinesModel kLines173 = {
 constexpr DigitalLinesModel kLines185 = {.outputs = {2}};
 
 // The ports keep their records as the analog inputs do, but have other parameters.
-constexpr ClockedInputModel portInput(uint32_t state)
+constexpr ClockedInputModel portInput(uint32_t state, uint32_t eventWords)
 {
     ClockedInputModel model = clockedInput(state);
     model.kind = kDigitalAcquisition;
@@ -284,6 +284,7 @@ constexpr ClockedInputModel portInput(uint32_t state)
                     .triggers = {48, 88}};
     model.parameters = state - 0x84;
     model.divider.word = 28;
+    model.eventWords = eventWords;
     return model;
 }
 
@@ -310,10 +311,8 @@ constexpr ClockedOutputModel portOutput(uint32_t state, uint32_t eventWords)
     };
 }
 
-constexpr ClockedInputModel kPortInput161 = portInput(424);
-constexpr ClockedInputModel kPortInput173 = portInput(1120);
-constexpr uint32_t kPortInputEvents161 = 29308 + 18 * 4;
-constexpr uint32_t kPortInputEvents173 = 30004 + 54 * 4;
+constexpr ClockedInputModel kPortInput161 = portInput(424, 29308 + 18 * 4);
+constexpr ClockedInputModel kPortInput173 = portInput(1120, 30004 + 54 * 4);
 constexpr ClockedOutputModel kPortOutput161 = portOutput(29272, 29308 + 22 * 4);
 constexpr ClockedOutputModel kPortOutput173 = portOutput(29968, 30004 + 58 * 4);
 constexpr ClockedOutputModel kPortOutput185 = portOutput(192, 228);
@@ -333,7 +332,7 @@ extern const Family koda161 = {
     .modules =
         {
             module<DigitalLines, kLines161>,
-            module<ClockedPortInput, kPortInput161, kPortInputEvents161>,
+            module<ClockedPortInput, kPortInput161>,
             module<ClockedPortOutput, kPortOutput161>,
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
@@ -350,7 +349,7 @@ extern const Family koda173 = {
     .modules =
         {
             module<DigitalLines, kLines173>,
-            module<ClockedPortInput, kPortInput173, kPortInputEvents173>,
+            module<ClockedPortInput, kPortInput173>,
             module<ClockedPortOutput, kPortOutput173>,
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,

@@ -38,7 +38,7 @@ constexpr ParameterLayout pciPortParameters(uint32_t size)
     return layout;
 }
 
-constexpr ClockedInputModel pciPortInput(uint32_t parameters)
+constexpr ClockedInputModel pciPortInput(uint32_t parameters, uint32_t eventWords)
 {
     const ParameterLayout layout = pciPortParameters(88);
     const uint32_t state = parameters + layout.size + 4;
@@ -54,6 +54,7 @@ constexpr ClockedInputModel pciPortInput(uint32_t parameters)
         .recordCount = state + 0x24,
         .firstRecord = state + 0x28,
         .record = pciRecords(state + 0x38, 2),
+        .eventWords = eventWords,
     };
 }
 

@@ -109,6 +109,8 @@ struct ClockedInputModel {
     uint32_t startTime = 0;    // microseconds, of the first sample
     uint32_t startTicks = 0;   // or the value of the card's counter
     uint32_t startSeconds = 0; // f64, for the driver, which finds 0 here
+
+    uint32_t eventWords = 0; // data ready, overrun, stopped, cache overflow; 0: the family lists them
 };
 
 } // namespace sim
