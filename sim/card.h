@@ -44,7 +44,7 @@ public:
     Registers registers; // the register window; none on a USB module
     Registers mailbox;   // the command mailbox behind it
 
-    // One of its modules; null when it has none of this kind.
+    // The card's module of a kind; null when it has none.
     template <class Kind>
     Kind* module() const
     {

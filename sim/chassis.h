@@ -21,7 +21,7 @@ namespace sim {
 class Card;
 class ChassisFlash;
 
-// Of a module, as routing requests count them.
+// What a module can connect to a line of the chassis, as routing requests count it.
 enum class Endpoint : uint32_t {
     StartTrigger = 2,
     StopTrigger = 3,

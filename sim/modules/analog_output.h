@@ -20,7 +20,7 @@ public:
 
     // At a channel's terminal, in volts or milliamperes.
     double value(uint32_t channel) const;
-    // What its converter holds, and how much one code more would add to the value.
+    // What the channel's converter holds, and how much one code more would add to the value.
     uint32_t code(uint32_t channel) const;
     double step(uint32_t channel) const;
     const Range& rangeOf(uint32_t channel) const;

@@ -35,7 +35,7 @@ public:
     void setErrors(const Errors& errors);
     // The device stays busy and takes no command.
     void hang(bool hangs = true);
-    // It takes codes for its trims as if all were well, but keeps the old ones.
+    // The device takes codes for its trims as if all were well, but keeps the old ones.
     void ignoreCodes();
 
     // A device keeps some trims once for each range: in banks.

@@ -70,7 +70,7 @@ void ClockedInput::powerDown()
     m_marks = nullptr;
 }
 
-// Nor does one whose ring is gone.
+// A module whose ring is gone takes no more samples either.
 void ClockedInput::unmapped(const void* address, size_t)
 {
     if (address == m_marks) {
@@ -344,7 +344,7 @@ void ClockedInput::tick()
     }
 }
 
-// For another scan
+// Whether the ring takes another scan
 bool ClockedInput::hasRoom()
 {
     if (!m_model.waitsForRoom) {
@@ -524,7 +524,7 @@ void ClockedInput::openRecord()
     }
 }
 
-// The next one is opened first: a driver goes on to it as soon as it sees the flag.
+// The next record is opened first: a driver goes on to it as soon as it sees the flag of the closed one.
 void ClockedInput::closeRecord()
 {
     publish();

@@ -129,33 +129,21 @@ ErrorCode BufferedAoModule::rangeProperty(const PropertyAccess& access)
 // It is never sent at once.
 ErrorCode BufferedAoModule::sectionProperty(const PropertyAccess& access)
 {
-    const uint32_t offset = m_outputSpec.settings.sectionLength;
-    if (access.reads()) {
-        return access.answer(m_output.settings().get(offset));
-    }
-    uint32_t length;
-    if (ErrorCode result = access.take(length)) {
-        return result;
-    }
-    m_output.settings().set(offset, length);
-    return Success;
+    return m_output.plainProperty({access.id, access.size, access.buffer, access.flags & ~uint32_t(UpdHW)},
+                                  m_outputSpec.settings.sectionLength);
 }
 
-// The first channel or the number of channels: kept as written, read as it will be scanned.
+// The first channel or the number of channels: read as it will be scanned.
 ErrorCode BufferedAoModule::scanProperty(const PropertyAccess& access, uint32_t offset)
 {
-    if (access.reads()) {
-        return access.answer(m_output.settingsToSend().get(offset));
-    }
-    uint32_t value;
-    if (ErrorCode result = access.take(value)) {
-        return result;
-    }
-    m_output.settings().set(offset, value);
-    if (m_output.settingsToSend().get(offset) == value) {
-        return m_output.apply(access, Success);
-    }
-    // A count that would be fine from another first channel
-    const bool conflicts = access.id == CFG_ScanChannelCount && value != 0 && value <= m_spec.channels;
-    return m_output.apply(access, conflicts ? WarningPropValueConflict : WarningPropValueOutOfRange);
+    return m_output.numberProperty(access, offset, [&](uint32_t& value) {
+        const uint32_t asked = value;
+        value = m_output.settingsToSend().get(offset);
+        if (value == asked) {
+            return Success;
+        }
+        // A count that would be fine from another first channel
+        const bool conflicts = access.id == CFG_ScanChannelCount && asked != 0 && asked <= m_spec.channels;
+        return conflicts ? WarningPropValueConflict : WarningPropValueOutOfRange;
+    });
 }

@@ -1,7 +1,10 @@
 // Clocked output: its settings as programs read and write them, and as the kernel driver gets them.
 #include "drivers/common/clocked/buffered_output.h"
+#include "drivers/common/device/bounds.h"
 
 namespace {
+
+constexpr ActiveSignal kEdges[] = {RisingEdge, FallingEdge};
 
 // The words of a trigger
 constexpr uint32_t kAction = 0;
@@ -36,7 +39,9 @@ SettingsBlock BufferedOutput::settingsToSend() const
     send.set(layout.rate, isOwn ? made : m_module.limitRate(asked));
     for (const uint32_t trigger : m_spec.triggers.at) {
         if (trigger != kAbsent && !m_spec.triggers.delayAsWritten) {
-            send.set(trigger + kDelayCount, limitDelay(send.get(trigger + kDelayCount)));
+            uint32_t delay = send.get(trigger + kDelayCount);
+            adjustDelay(delay);
+            send.set(trigger + kDelayCount, delay);
         }
     }
     return send;
@@ -55,64 +60,45 @@ ErrorCode BufferedOutput::sendSettings(uint32_t samples)
     return m_kernel.request(m_kind.setSettings, send.bytes()) ? Success : ErrorFuncBusy;
 }
 
-ErrorCode BufferedOutput::apply(const PropertyAccess& access, ErrorCode result)
+ErrorCode BufferedOutput::written(const PropertyAccess& access, uint32_t offset, ErrorCode answer)
 {
-    if (!access.applies()) {
-        return result;
+    const OutputSettingsLayout& layout = m_spec.settings;
+    if (offset == layout.rate && layout.sharedRate != kAbsent) {
+        m_settings.set(layout.sharedRate, m_settings.get<double>(layout.rate));
     }
-    const ErrorCode failure = sendSettings(m_settings.get(m_spec.settings.sectionLength));
-    return failure ? failure : result;
-}
-
-template <class Choice>
-ErrorCode BufferedOutput::choiceProperty(const PropertyAccess& access, uint32_t offset,
-                                         std::initializer_list<Choice> choices)
-{
-    if (access.reads()) {
-        return access.answer(m_settings.get(offset));
-    }
-    Choice choice;
-    if (ErrorCode result = access.take(choice)) {
-        return result;
-    }
-    if (std::ranges::find(choices, choice) == choices.end()) {
-        return ErrorPropValueNotSpted;
-    }
-    m_settings.set(offset, choice);
-    return apply(access, Success);
+    const ErrorCode problem = access.applies() ? sendSettings(m_settings.get(layout.sectionLength)) : Success;
+    return problem ? problem : answer;
 }
 
 ErrorCode BufferedOutput::property(const PropertyAccess& access)
 {
     const std::lock_guard hold(m_kernel);
     if (access.id == m_kind.clockSource) {
-        return choiceProperty(access, m_spec.settings.clockSource, m_spec.clock.sources);
+        return choiceProperty<SignalDrop>(access, m_spec.settings.clockSource, m_spec.clock.sources);
     }
     if (access.id == m_kind.rate) {
-        return rateProperty(access);
+        return numberProperty<double>(access, m_spec.settings.rate,
+                                      [this](double& rate) { return adjustRate(rate); });
     }
     const ErrorCode result = triggerProperty(access, 0);
     return result == ErrorPropNotSpted ? triggerProperty(access, 1) : result;
 }
 
-ErrorCode BufferedOutput::rateProperty(const PropertyAccess& access)
+// The highest rate that is told can be a little above the bound.
+ErrorCode BufferedOutput::adjustRate(double& rate) const
 {
-    const OutputSettingsLayout& layout = m_spec.settings;
-    const auto told = [&] { return settingsToSend().get<double>(layout.rate); };
-    if (access.reads()) {
-        return access.answer(told());
+    const double asked = rate;
+    rate = settingsToSend().get<double>(m_spec.settings.rate);
+    return rate == asked || m_module.limitRate(asked) == asked ? Success : WarningPropValueOutOfRange;
+}
+
+ErrorCode BufferedOutput::adjustDelay(uint32_t& count) const
+{
+    if (m_spec.triggers.signedDelay && int32_t(count) < 0) {
+        count = 0;
+        return WarningPropValueOutOfRange;
     }
-    double rate;
-    if (ErrorCode result = access.take(rate)) {
-        return result;
-    }
-    m_settings.set(layout.rate, rate);
-    if (layout.sharedRate != kAbsent) {
-        m_settings.set(layout.sharedRate, rate);
-    }
-    // The highest rate that is told can be a little above the bound.
-    const bool isTaken = m_module.limitRate(rate) == rate || told() == rate;
-    return apply(access, isTaken ? Success : WarningPropValueOutOfRange);
+    return limitTo(count, 0u, m_spec.triggers.longestDelay);
 }
 
 ErrorCode BufferedOutput::triggerProperty(const PropertyAccess& access, uint32_t trigger)
@@ -124,55 +110,24 @@ ErrorCode BufferedOutput::triggerProperty(const PropertyAccess& access, uint32_t
         return ErrorPropNotSpted;
     }
     if (access.id == ids.action) {
-        return choiceProperty(access, at + kAction, triggers.actions);
+        return choiceProperty<TriggerAction>(access, at + kAction, triggers.actions);
     }
     if (access.id == ids.source) {
         SignalDrop source;
         if (!access.reads() && access.take(source) == Success && m_module.isOutputTriggerSource(source)) {
-            return choiceProperty(access, at + kSource, {source});
+            return plainProperty(access, at + kSource);
         }
-        return choiceProperty(access, at + kSource, triggers.sources[trigger]);
+        return choiceProperty<SignalDrop>(access, at + kSource, triggers.sources[trigger]);
     }
     if (access.id == ids.edge) {
-        return choiceProperty(access, at + kEdge, {RisingEdge, FallingEdge});
+        return choiceProperty<ActiveSignal>(access, at + kEdge, kEdges);
     }
     if (access.id == ids.delayCount) {
-        return delayProperty(access, at + kDelayCount);
+        return numberProperty(access, at + kDelayCount,
+                              [this](uint32_t& count) { return adjustDelay(count); });
     }
     if (access.id == ids.level && triggers.level != kAbsent) {
-        return levelProperty(access, at + triggers.level);
+        return plainProperty<double>(access, at + triggers.level);
     }
     return ErrorPropNotSpted;
-}
-
-ErrorCode BufferedOutput::delayProperty(const PropertyAccess& access, uint32_t offset)
-{
-    if (access.reads()) {
-        return access.answer(limitDelay(m_settings.get(offset)));
-    }
-    uint32_t count;
-    if (ErrorCode result = access.take(count)) {
-        return result;
-    }
-    m_settings.set(offset, count);
-    return apply(access, limitDelay(count) == count ? Success : WarningPropValueOutOfRange);
-}
-
-uint32_t BufferedOutput::limitDelay(uint32_t count) const
-{
-    const OutputTriggers& triggers = m_spec.triggers;
-    return triggers.signedDelay && int32_t(count) < 0 ? 0 : std::min(count, triggers.longestDelay);
-}
-
-ErrorCode BufferedOutput::levelProperty(const PropertyAccess& access, uint32_t offset)
-{
-    if (access.reads()) {
-        return access.answer(m_settings.get<double>(offset));
-    }
-    double level;
-    if (ErrorCode result = access.take(level)) {
-        return result;
-    }
-    m_settings.set(offset, level);
-    return apply(access, Success);
 }

@@ -45,7 +45,7 @@ ErrorCode BufferedInput::property(const PropertyAccess& access)
         return numberProperty<uint32_t>(access, at.sectionLength,
                                         [this](uint32_t& length) { return adjustSectionLength(length); });
     case InputProperty::SectionCount:
-        return wordProperty(access, at.sectionCount);
+        return plainProperty(access, at.sectionCount);
     case InputProperty::Cycles:
         return cyclesProperty(access);
     default:
@@ -53,15 +53,10 @@ ErrorCode BufferedInput::property(const PropertyAccess& access)
     }
 }
 
-ErrorCode BufferedInput::wordProperty(const PropertyAccess& access, uint32_t offset)
-{
-    return numberProperty<uint32_t>(access, offset, [](uint32_t&) { return Success; });
-}
-
 ErrorCode BufferedInput::cyclesProperty(const PropertyAccess& access)
 {
     if (access.reads() || !m_spec.oneCycle) {
-        return wordProperty(access, m_spec.settings.cycles);
+        return plainProperty(access, m_spec.settings.cycles);
     }
     uint32_t cycles;
     if (ErrorCode result = access.take(cycles)) {
@@ -84,7 +79,7 @@ ErrorCode BufferedInput::triggerProperty(const PropertyAccess& access, const Inp
     case InputProperty::TriggerSource:
         if (SignalDrop source;
             !access.reads() && access.take(source) == Success && m_module.isTriggerSource(source)) {
-            return wordProperty(access, trigger + TriggerSourceAt);
+            return plainProperty(access, trigger + TriggerSourceAt);
         }
         return choiceProperty(access, trigger + TriggerSourceAt, m_spec.triggers.sources[id.trigger]);
     default:

@@ -69,7 +69,6 @@ protected:
 
 private:
     ErrorCode prepareBestRing(uint32_t& count, void*& buffer);
-    ErrorCode accessOutputWord(const PropertyAccess& access, uint32_t offset);
     ErrorCode accessScan(const PropertyAccess& access, uint32_t offset);
     ErrorCode accessEnabledPorts(const PropertyAccess& access);
 };
