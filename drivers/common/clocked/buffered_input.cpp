@@ -349,9 +349,8 @@ ErrorCode BufferedInput::clearEvent(EventId id, const EventStatus& status)
     }
     if (event == Overrun) {
         m_progress->acknowledgeLost(status.AiOverrun.DataCount);
-        m_progress->skipLost();
-    }
-    if (event != HasStopped) {
+        m_progress->skipLost(); // which also takes the kernel driver's report back
+    } else if (event != HasStopped) {
         m_kernel.clearFlag(m_spec.state.pendingWord(event));
     }
     if (event == DataReady) {
