@@ -601,8 +601,8 @@ TEST(CardSettings, InstantReadsLeaveTheClockOfAnAcquisitionAlone)
         uint32_t divider;
         double rate;
     } cases[] = {
-        {ProductKX679, 0x170, 163, 613e3},
-        {ProductKX655, 0x170, 163, 613e3},
+        {ProductKX679, 0x170, 163, 100e6 / 163},
+        {ProductKX655, 0x170, 163, 100e6 / 163},
         {ProductKX648, 0x144, 162, 100e6 / 163},
         {ProductKX621, 0x194, 549755814, 100e3},
     };
