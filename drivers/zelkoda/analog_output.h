@@ -55,15 +55,14 @@ constexpr BufferedOutputSpec kClockedOutputs249 = {
     .clock =
         {
             .sources = {SignalInternalClock, SignalChassisLine0, SignalChassisLine1},
-            .lowest = 0.02,
-            .highest = 10'000,
+            .rates = {0.02, 10'000},
         },
     .triggers =
         {
             .at = {48, 88},
             .sources = {{SignalNone, SignalChassisLine0}, {SignalNone, SignalChassisLine1}},
             .actions = {TriggerStarts, TriggerStops},
-            .longestDelay = 0xFFFFFF,
+            .delay = DelayCount::Unsigned,
         },
     .emptiedTellsWord = true,
 };

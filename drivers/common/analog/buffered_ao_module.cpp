@@ -12,10 +12,8 @@ constexpr OutputKind kAnalogOutput = {
     .firstEvent = EvtBufferedAoDataTransmitted,
     .clockSource = CFG_ConvertClockSource,
     .rate = CFG_ConvertClockRatePerChannel,
-    .triggers = {{CFG_TriggerSource, CFG_TriggerSourceEdge, CFG_TriggerSourceLevel, CFG_TriggerDelayCount,
-                  CFG_TriggerAction},
-                 {CFG_Trigger1Source, CFG_Trigger1SourceEdge, CFG_Trigger1SourceLevel, CFG_Trigger1DelayCount,
-                  CFG_Trigger1Action}},
+    .triggers = {{CFG_TriggerSource, CFG_TriggerSourceEdge, CFG_TriggerDelayCount, CFG_TriggerAction},
+                 {CFG_Trigger1Source, CFG_Trigger1SourceEdge, CFG_Trigger1DelayCount, CFG_Trigger1Action}},
 };
 
 } // namespace

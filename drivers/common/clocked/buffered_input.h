@@ -9,7 +9,6 @@
 
 #include <memory>
 
-#include "drivers/common/clocked/clocked_settings.h"
 #include "drivers/common/clocked/input_module.h"
 #include "drivers/common/clocked/ring_progress.h"
 #include "drivers/common/device/mapping.h"
@@ -47,6 +46,7 @@ public:
     bool lacksChannels() const;
     ErrorCode resend(); // for the ring that is prepared
 
+    InputSettings settingsToSend() const override;
     // Answers `ErrorPropNotSpted` when the property is not one of clocked acquisition.
     ErrorCode property(const PropertyAccess& access);
     ErrorCode written(const PropertyAccess& access, uint32_t offset, ErrorCode answer) override;
@@ -57,11 +57,8 @@ private:
     ErrorCode triggerProperty(const PropertyAccess& access, const InputPropertyId& id);
     ErrorCode readEnabledChannels(const PropertyAccess& access) const;
     ErrorCode writeEnabledChannels(const PropertyAccess& access);
+    double limitRate(double asked) const override;
     ErrorCode send(uint32_t sampleCount);
-    ErrorCode adjustRate(double& rate, InputSettings& send) const;
-    ErrorCode adjustDelay(uint32_t& delay) const;
-    ErrorCode adjustSectionLength(uint32_t& length) const;
-    uint32_t sectionLength() const;
 
     // The channels of a scan
     uint32_t scanStart() const;

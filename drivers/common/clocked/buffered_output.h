@@ -6,7 +6,6 @@
 #ifndef BUFFERED_OUTPUT_H
 #define BUFFERED_OUTPUT_H
 
-#include "drivers/common/clocked/clocked_settings.h"
 #include "drivers/common/clocked/output_module.h"
 #include "drivers/common/device/mapping.h"
 
@@ -20,8 +19,7 @@ public:
 
     // Takes those in force.
     void reload();
-    // As they would be sent now: within their limits, and with the words of the clock.
-    SettingsBlock settingsToSend() const;
+    SettingsBlock settingsToSend() const override;
     // Clock and triggers; `ErrorPropNotSpted` for any other property.
     ErrorCode property(const PropertyAccess& access);
     ErrorCode written(const PropertyAccess& access, uint32_t offset, ErrorCode answer) override;
@@ -60,9 +58,8 @@ private:
     void moveFilled(uint32_t samples);
 
     ErrorCode sendSettings(uint32_t samples);
+    double limitRate(double asked) const override;
     ErrorCode triggerProperty(const PropertyAccess& access, uint32_t trigger);
-    ErrorCode adjustRate(double& rate) const;
-    ErrorCode adjustDelay(uint32_t& count) const;
 
     DaqKernStub& m_kernel;
     const OutputKind& m_kind;

@@ -16,10 +16,9 @@ constexpr OutputKind kDigitalOutput = {
     .firstEvent = EvtBufferedDoDataTransmitted,
     .clockSource = CFG_DoConvertClockSource,
     .rate = CFG_DoConvertClockRatePerPort,
-    .triggers = {{CFG_DoTriggerSource, CFG_DoTriggerSourceEdge, CFG_DoTriggerSourceLevel,
-                  CFG_DoTriggerDelayCount, CFG_DoTriggerAction},
-                 {CFG_DoTrigger1Source, CFG_DoTrigger1SourceEdge, CFG_DoTrigger1SourceLevel,
-                  CFG_DoTrigger1DelayCount, CFG_DoTrigger1Action}},
+    .triggers = {{CFG_DoTriggerSource, CFG_DoTriggerSourceEdge, CFG_DoTriggerDelayCount, CFG_DoTriggerAction},
+                 {CFG_DoTrigger1Source, CFG_DoTrigger1SourceEdge, CFG_DoTrigger1DelayCount,
+                  CFG_DoTrigger1Action}},
 };
 
 } // namespace
