@@ -25,6 +25,8 @@ public:
 
     // Something else of the module runs that the output cannot run beside.
     virtual bool hindersRun() const { return false; }
+    // The output starts.
+    virtual void beforeRun() {}
 
     // Not-a-number counts as too low.
     double limitRate(double asked) const
