@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "drivers/common/analog/instant_values.h"
 #include "drivers/common/analog/output_codes.h"
 #include "linux/ioctls.h"
 
