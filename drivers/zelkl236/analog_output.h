@@ -22,13 +22,7 @@ constexpr uint32_t kTriggerAt = 52; // in the settings
 
 constexpr BufferedOutputSpec kClockedOutputs = {
     .settings = kLongPciOutputSettings,
-    .state = {.settings = 0x6134,
-              .state = 0x6190,
-              .length = 0x6198,
-              .filled = 0x619C,
-              .played = 0x61A0,
-              .wrapped = 0x61A4,
-              .events = 0xC660},
+    .state = cardOutputState(0x6134, 0x6190, 0xC660),
     .clock = pciOutputClock(1e6),
     .triggers =
         {

@@ -38,18 +38,6 @@ ErrorCode BufferedAoModule::reload()
     return AoModule::reload();
 }
 
-ErrorCode BufferedAoModule::BfdAoRunOnce(bool asynchronous)
-{
-    forgetSamples(scanInForce());
-    return m_output.runOnce(asynchronous);
-}
-
-ErrorCode BufferedAoModule::BfdAoRun()
-{
-    forgetSamples(scanInForce());
-    return m_output.run();
-}
-
 // It need not be the one that the program has set since.
 AoModule::Scan BufferedAoModule::scanInForce() const
 {

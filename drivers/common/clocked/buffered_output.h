@@ -12,7 +12,7 @@
 class BufferedOutput final : public ClockedSettings {
 public:
     BufferedOutput(DaqKernStub& kernel, const OutputKind& kind, const BufferedOutputSpec& spec,
-                   const OutputModule& module);
+                   OutputModule& module);
     ~BufferedOutput();
 
     // ---- Settings, beside which the module keeps its scan and its sections ----
@@ -64,7 +64,7 @@ private:
     DaqKernStub& m_kernel;
     const OutputKind& m_kind;
     const BufferedOutputSpec& m_spec;
-    const OutputModule& m_module;
+    OutputModule& m_module;
     Mapping m_ring;
     std::vector<uint32_t> m_scanAtRest; // as in the ring where no program has written
 };

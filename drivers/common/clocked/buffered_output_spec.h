@@ -71,6 +71,18 @@ struct OutputStateLayout {
     }
 };
 
+// Where the kernel drivers of cards keep it.
+constexpr OutputStateLayout cardOutputState(uint32_t settings, uint32_t state, uint32_t events)
+{
+    return {.settings = settings,
+            .state = state,
+            .length = state + 8,
+            .filled = state + 12,
+            .played = state + 16,
+            .wrapped = state + 20,
+            .events = events};
+}
+
 struct OutputClock {
     std::initializer_list<SignalDrop> sources;
     Bounds rates;         // scans a second

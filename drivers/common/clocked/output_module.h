@@ -28,6 +28,8 @@ public:
 
     // Something else of the module runs that the output cannot run beside.
     virtual bool hindersRun() const { return false; }
+    // The output starts.
+    virtual void beforeRun() {}
 
 protected:
     explicit OutputModule(const BufferedOutputSpec& spec)

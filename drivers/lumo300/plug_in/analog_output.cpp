@@ -1,6 +1,5 @@
 #include "drivers/lumo300/plug_in/analog_output.h"
 
-#include "drivers/common/analog/instant_values.h"
 #include "drivers/common/analog/output_codes.h"
 
 namespace lumo {

@@ -1,5 +1,5 @@
 // The analog outputs of all children as one module.
-#include "drivers/common/analog/instant_values.h"
+#include "drivers/common/analog/output_codes.h"
 #include "drivers/zelkoda/fused/fused_module.h"
 #include "drivers/zelkoda/fused/samples.h"
 
