@@ -61,7 +61,7 @@ public:
     // Before the cards tick.
     void tick();
 
-    ChassisFlash* flash = nullptr; // its firmware's
+    ChassisFlash* flash = nullptr; // for the chassis's own firmware
 
 private:
     struct Trigger {
@@ -70,7 +70,7 @@ private:
         ActiveSignal edge;
         uint32_t delay; // scans
         double level;
-        bool wasHigh = false; // its source, at the last tick
+        bool wasHigh = false; // the source, at the last tick
     };
 
     struct Run {

@@ -29,8 +29,8 @@ void powerUp(Card& card)
     block.set(0x50, 1e6);
     block.set(0x58, kHighestRate);
     block.set(0x60, 1000.0);           // the lowest one of a channel
-    block.set(0x68, 16u);              // bits of a code
-    block.set<uint16_t>(0x6C, 0xFFFC); // and those that the converters give
+    block.set(0x68, 16u);              // the size of a code in bits
+    block.set<uint16_t>(0x6C, 0xFFFC); // the bits that the converters give
     block.set(0x70, 1u);               // triggers have a hysteresis
     block.set(0x130, 1u);              // the internal clock, for instant reads
     block.set(0x154, 100e6);           // base clock of clocked acquisition

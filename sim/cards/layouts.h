@@ -7,9 +7,9 @@
 
 namespace sim {
 
-// Of the PCI cards and what was made after them.
+// The head of the PCI cards and what was made after them.
 constexpr BlockHead kPciHead = {0x0C, 0x10, 0x14, 0x24, {0x28, 24}};
-// Of later cards for analog input.
+// The head of later cards for analog input.
 constexpr BlockHead kInputCardHead = {0x0C, 0x10, 0x14, 0x20, {0x24, 24}};
 constexpr BlockHead kFirstGenerationHead = {0x10, 0x1C, 0x20, 0x28, {0x2C, 32}};
 constexpr BlockHead kDigitalHead = {0x10, 0x1C, 0x20, 0x2C, {0x30, 32}};

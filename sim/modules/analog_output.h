@@ -39,7 +39,7 @@ public:
     BackEnd* backEnd = &m_plainBackEnd;
     CodePair codesOf(uint32_t channel,
                      const Range& range) const; // of its reference values, as from the factory
-    void loadSamples();                         // those that wait in the registers
+    void loadSamples();                         // from the registers, where they wait
     void convert(uint32_t channel, uint32_t sample);
 
 private:

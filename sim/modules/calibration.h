@@ -46,7 +46,7 @@ public:
         auto operator<=>(const Trim&) const = default;
     };
     using Trims = std::map<Trim, uint32_t>;
-    Trims changedTrims() const; // those at work that are not as from the factory
+    Trims changedTrims() const; // the trims at work that are not as from the factory
 
     // No calibration source is switched on, and every range is as the kernel driver has set it.
     virtual bool atRest() const = 0;

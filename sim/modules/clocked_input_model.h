@@ -77,7 +77,7 @@ struct MarkModel {
 struct ClockedInputModel {
     InputKind kind = kAnalogAcquisition;
     ParameterLayout layout = {};
-    uint32_t parameters = 0; // those in force
+    uint32_t parameters = 0; // the parameter block in force
     ClockDivider divider = {};
     // The scans per second that another kind of clock makes of what the driver has put into the block and
     // into the registers.

@@ -38,7 +38,7 @@ struct OutputParameters {
 // Offsets in the shared block.
 struct ClockedOutputModel {
     OutputParameters layout = {};
-    uint32_t parameters = 0; // those in force
+    uint32_t parameters = 0; // the parameter block in force
     // The scans per second that the card's own clock makes of the divider's word and the other parameters.
     // Without it, the word divides the time base that the chassis gives the module.
     double (*scanRate)(uint32_t divider, const Memory& parameters) = nullptr;
