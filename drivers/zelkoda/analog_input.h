@@ -81,7 +81,7 @@ public:
     uint32_t BfdAiGetState() override { return m_buffered.state(); }
     uint64_t samplesPassed() const { return m_buffered.passed(); }
 
-    ErrorCode reload() override;
+    void reload() override;
     void settingWritten(uint32_t offset, InputSettings& settings) override;
     ErrorCode completeSettings(InputSettings& send) const override;
     double timeBase() const override;

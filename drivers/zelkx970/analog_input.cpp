@@ -64,13 +64,12 @@ Kx970Inputs::Kx970Inputs(DeviceModule& device, const AiSpec& spec, const Buffere
 }
 
 // The maps stay: they hold the ranges that the program has chosen, which the block may not show.
-ErrorCode Kx970Inputs::reload()
+void Kx970Inputs::reload()
 {
     m_buffered.reload();
     if (m_kernel.writable()) {
         m_clocks.serveAcquisition(); // when this fails, the first use tries again and tells
     }
-    return Success;
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -32,10 +32,10 @@ ErrorCode BufferedAoModule::BfdAoPrepare(uint32_t count, void*& buffer)
     return m_kernel.claim().barsUse() ? ErrorFuncBusy : m_output.prepare(count, buffer);
 }
 
-ErrorCode BufferedAoModule::reload()
+void BufferedAoModule::reload()
 {
     m_output.reload();
-    return AoModule::reload();
+    AoModule::reload();
 }
 
 // It need not be the one that the program has set since.

@@ -26,7 +26,7 @@ public:
         return m_output.clearEvent(id, status);
     }
 
-    ErrorCode reload() override;
+    void reload() override;
     ErrorCode reset() override { return m_output.release(); }
     bool isRunning() const override { return m_output.state() == Running; }
 

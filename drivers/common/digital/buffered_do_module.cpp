@@ -32,12 +32,6 @@ BufferedDoModule::BufferedDoModule(DeviceModule& device, const DioSpec& spec,
 {
 }
 
-ErrorCode BufferedDoModule::reload()
-{
-    m_output.reload();
-    return Success;
-}
-
 ErrorCode BufferedDoModule::EventGetHandle(EventId id, HANDLE& handle)
 {
     const ErrorCode result = m_output.eventHandle(id, handle);

@@ -39,7 +39,7 @@ public:
     ErrorCode EventGetStatus(EventId id, EventStatus& status) override;
     ErrorCode EventClearFlag(EventId id, EventStatus& status) override;
 
-    ErrorCode reload() override;
+    void reload() override { m_output.reload(); }
     ErrorCode reset() override { return m_output.release(); }
 
 protected:
