@@ -1,5 +1,4 @@
 // The analog inputs of all children as one module.
-#include <numeric>
 #include <string>
 
 #include "drivers/common/device/device_texts.h"
@@ -26,12 +25,6 @@ ErrorCode channelOrder(const Children& children, const PropertyAccess& access)
     std::vector<uint32_t> channels(children.items());
     std::iota(channels.begin(), channels.end(), 0);
     return answerList(access, channels);
-}
-
-ErrorCode lowestRate(const Children& children, const PropertyAccess& access)
-{
-    const auto rates = answersOf<double>(children, access.id);
-    return rates.empty() ? answerNothing(access) : access.answer(std::ranges::min(rates));
 }
 
 // The description of the sensors is a text with a piece in braces for each channel.
@@ -127,7 +120,7 @@ constexpr MergeRow kProperties[] = {
     {CFG_FeatureTimestampResolution,        largestNumber},
     {CFG_FeatureRetriggerable,              allHave},
 
-    {CFG_SaiAutoConvertClockRate,     lowestRate,                 toAll<double>},
+    {CFG_SaiAutoConvertClockRate,     lowestNumber,               toAll<double>},
     {CFG_RecordCycles,                firstAnswering,             toAll<uint32_t>},
     {CFG_RecordSectionLength,         firstAnswering,             toAll<uint32_t>},
     {CFG_RecordSectionCount,          firstAnswering,             toAll<uint32_t>},

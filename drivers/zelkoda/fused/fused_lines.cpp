@@ -45,12 +45,6 @@ ErrorCode circuitTypes(const Children& children, const PropertyAccess& access)
     return known ? answerList(access, types) : answerNothing(access);
 }
 
-ErrorCode blockTime(const Children& children, const PropertyAccess& access)
-{
-    const auto times = answersOf<double>(children, access.id);
-    return times.empty() ? answerNothing(access) : access.answer(times.front());
-}
-
 ErrorCode readDirections(const Children& children, const PropertyAccess& access)
 {
     const auto fixed = [](const Child& child) { return child.inputs != 0 ? AllLinesIn : AllLinesOut; };
@@ -115,7 +109,7 @@ constexpr MergeRow kProperties[] = {
     {CFG_FeatureDoTrigger1DelayCountRange, commonInterval},
 
     {CFG_DirectionOfPorts,            readDirections, writeDirections},
-    {CFG_NoiseFilterOverallBlockTime, blockTime,      toAll<double, Side::Inputs>},
+    {CFG_NoiseFilterOverallBlockTime, firstNumber,    toAll<double, Side::Inputs>},
     {CFG_DiPortSectionLength,         firstAnswering, toAll<uint32_t, Side::Inputs>},
     {CFG_DiPortSectionCount,          firstAnswering, toAll<uint32_t, Side::Inputs>},
     {CFG_DiPortCycles,                firstAnswering, toAll<uint32_t, Side::Inputs>},
