@@ -94,7 +94,8 @@ std::vector<Line> readLines(const fs::path& path)
     return lines;
 }
 
-// Those of a header that stand there with their numbers, in order. Of a row of eight events, the first.
+// The enumerators of a header that stand there with their numbers, in order; of a row of eight events, the
+// first.
 Enumerators readEnumerators(const fs::path& header)
 {
     static const std::regex pattern(R"((\w+) =\s+(?:ZEL_CODE\(\s*)?(-?\d\w*)\)?,)");
@@ -145,7 +146,7 @@ void addProperties(const fs::path& header, const fs::path& lists)
     for (const auto& [symbol, id] : readEnumerators(header)) {
         if (symbol.starts_with("CFG_")) {
             const PropertyAttribute access = symbol.starts_with("CFG_Feature") ? ReadOnly : Writable;
-            // Of two names for one number the first counts.
+            // The first of two names for one number counts.
             run("INSERT OR IGNORE INTO prop_attr VALUES(?1, ?2, ?3, ?4, ?5, NULL)", id, symbol,
                 propertyDescription(symbol), ValueU32, access);
         }

@@ -65,19 +65,20 @@ void Card::powerUp()
     block = Memory(m_blockFile->base(), family.blockSize);
     block.set(0, family.blockSize);
     block.set(4, product.id);
-    block.set(family.boardId, m_boardId);
-    block.set(family.boardVersion, kBoardVersion);
-    if (family.firmwareVersion) {
-        block.set(family.firmwareVersion, kFirmwareVersion);
+    const BlockHead& head = family.head;
+    block.set(head.boardId, m_boardId);
+    block.set(head.boardVersion, kBoardVersion);
+    if (head.firmwareVersion) {
+        block.set(head.firmwareVersion, kFirmwareVersion);
     }
-    if (family.slot) {
-        block.set(family.slot, slot);
+    if (head.slot) {
+        block.set(head.slot, slot);
     }
-    if (family.interrupt.size) {
-        block.set(family.interrupt.offset, kInterrupt);
+    if (head.interrupt) {
+        block.set(head.interrupt, kInterrupt);
     }
-    for (uint32_t at = 0; at < family.baseAddresses.size; at += sizeof(uint64_t)) {
-        block.set(family.baseAddresses.offset + at,
+    for (uint32_t at = 0; at < head.baseAddresses.size; at += sizeof(uint64_t)) {
+        block.set(head.baseAddresses.offset + at,
                   kFirstBaseAddress + at / sizeof(uint64_t) * kBaseAddressStep + family.registersAt);
     }
     m_routes.clear();

@@ -20,7 +20,7 @@ namespace sim {
 
 // Where a card stands among the others of the machine.
 struct Place {
-    int32_t number; // its device number
+    int32_t number; // the device number
     uint32_t boardId;
     uint32_t slot; // in the chassis, from 1 on; 0 for what needs none
     Chassis* chassis;
@@ -32,7 +32,7 @@ public:
     Card(const Card&) = delete;
     Card& operator=(const Card&) = delete;
 
-    const int32_t number; // its device number
+    const int32_t number; // the device number
     const uint32_t slot;
     Chassis* const chassis; // null for what needs none
     const std::string path;
@@ -44,7 +44,7 @@ public:
     Registers registers; // the register window; none on a USB module
     Registers mailbox;   // the command mailbox behind it
 
-    // One of its modules; null when it has none of this kind.
+    // The card's module of a kind; null when it has none.
     template <class Kind>
     Kind* module() const
     {

@@ -169,7 +169,7 @@ void Chassis::pulse(uint32_t line, TriggerAction action, double time)
     }
 }
 
-// With the nearest tick of its clock.
+// A run obeys its trigger with the nearest tick of its clock.
 void Chassis::obey(Run& run, const Trigger& trigger, double time)
 {
     if (run.startTime && time >= double(*run.startTime) && run.obeyed.insert(trigger.action).second) {

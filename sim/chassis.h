@@ -21,7 +21,7 @@ namespace sim {
 class Card;
 class ChassisFlash;
 
-// Of a module, as routing requests count them.
+// What a module can connect to a line of the chassis, as routing requests count it.
 enum class Endpoint : uint32_t {
     StartTrigger = 2,
     StopTrigger = 3,
@@ -61,7 +61,7 @@ public:
     // Before the cards tick.
     void tick();
 
-    ChassisFlash* flash = nullptr; // its firmware's
+    ChassisFlash* flash = nullptr; // for the chassis's own firmware
 
 private:
     struct Trigger {
@@ -70,7 +70,7 @@ private:
         ActiveSignal edge;
         uint32_t delay; // scans
         double level;
-        bool wasHigh = false; // its source, at the last tick
+        bool wasHigh = false; // the source, at the last tick
     };
 
     struct Run {

@@ -106,7 +106,7 @@ int Card::serve(const Request& request)
         return 0;
     case IOCTL_DEV_SET_BOARDID:
         m_boardId = uint32_t(request.argument);
-        block.set(family.boardId, m_boardId);
+        block.set(family.head.boardId, m_boardId);
         return 0;
     case IOCTL_DEV_DBG_REG_IN:
     case IOCTL_DEV_DBG_REG_OUT:
@@ -124,7 +124,7 @@ int Card::serve(const Request& request)
         DEVICE_HWINFO_EX info = {};
         info.DeviceNumber = uint32_t(number);
         info.ProductId = product.id;
-        info.BoardId = block.get<uint32_t>(family.boardId);
+        info.BoardId = block.get<uint32_t>(family.head.boardId);
         info.DriverSpec = DRVSPEC_OV4;
         snprintf(info.DriverName, sizeof info.DriverName, "%s", family.driver);
         snprintf(info.DeviceName, sizeof info.DeviceName, "%s", product.name);

@@ -24,11 +24,20 @@ struct Product {
     uint32_t sampleBits = 0;
 };
 
-// A field of the block that the kernel shares with the driver; a size of 0 means that there is none. The
-// block's first two words are its size and the product id.
+// A field of the block that the kernel shares with the driver; a size of 0 means that there is none.
 struct Field {
     uint32_t offset = 0;
     uint32_t size = 0;
+};
+
+// Where the block that the kernel shares tells of its device, behind its size and the product id.
+struct BlockHead {
+    uint32_t boardId;
+    uint32_t boardVersion;
+    uint32_t firmwareVersion = 0; // 0: not reported
+    uint32_t interrupt = 0;       // 0: none, as on a USB module
+    Field baseAddresses = {};
+    uint32_t slot = 0; // of a module in its chassis
 };
 
 // A counter on the card, and the moment to which the kernel refers its time stamps: the counter's value and
@@ -66,12 +75,7 @@ struct Family {
     std::initializer_list<Product> products;
 
     uint32_t blockSize;
-    uint32_t boardId;
-    uint32_t boardVersion;
-    uint32_t firmwareVersion = 0; // 0: not reported
-    uint32_t slot = 0;            // of a module in its chassis
-    Field interrupt = {};
-    Field baseAddresses = {};
+    BlockHead head;
 
     uint32_t registerPages = 0; // before the mailbox; a USB module has no register window
     uint32_t registersAt = 0;   // in the first of them, where the card's base addresses do not fill a page

@@ -254,7 +254,7 @@ static void removeLeftFolders(const std::filesystem::path& parent)
             continue;
         }
         const int folder = ::open(entry.path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-        // One without a database is just being made.
+        // A folder without a database is just being made.
         if (folder != -1 && flock(folder, LOCK_EX | LOCK_NB) == 0 &&
             std::filesystem::exists(entry.path() / kDatabaseName, ignored)) {
             std::filesystem::remove_all(entry.path(), ignored);
@@ -331,7 +331,7 @@ static DEVICE_HWINFO identityOf(const Card& card)
     DEVICE_HWINFO identity = {};
     identity.DeviceNumber = uint32_t(card.number);
     identity.ProductId = card.product.id;
-    identity.BoardId = card.block.get<uint32_t>(card.family.boardId);
+    identity.BoardId = card.block.get<uint32_t>(card.family.head.boardId);
     identity.BusSlot = 1;
     identity.DriverSpec = DRVSPEC_OV4;
     strcpy(identity.DriverName, card.family.driver);
@@ -359,7 +359,7 @@ Card& Kernel::plugIn(uint32_t productId, uint32_t chassis)
 
     MachineLock lock;
     Place place = {.number = nextNumber(), .boardId = 0, .slot = 0, .chassis = nullptr};
-    if (family->slot) {
+    if (family->head.slot) {
         place.chassis = &m_chassis.try_emplace(chassis, m_clock).first->second;
         place.slot = 1 + uint32_t(std::ranges::count(m_cards, place.chassis, &Card::chassis));
         place.boardId = chassis << 4 | place.slot;

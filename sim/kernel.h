@@ -21,7 +21,8 @@
 
 namespace sim {
 
-// One at a time. Without one, every call reaches the real machine, but event objects, which outlive it.
+// There is one at a time. Without a kernel every call reaches the real machine, save for event objects, which
+// outlive the kernel.
 class ZEL_EXPORT Kernel {
 public:
     Kernel();
@@ -33,7 +34,7 @@ public:
     // A module of the modular line goes into the next slot of the chassis with this key, and its board id
     // tells both. The card lives as long as the kernel.
     Card& plugIn(uint32_t productId, uint32_t chassis = 0);
-    // The same for a remote module, which goes to the end of the EtherCAT master's bus.
+    // Adds a remote module at the end of the EtherCAT master's bus.
     ethercat::Slave& hangOnBus(uint32_t productId);
     ethercat::Master& master() { return m_master; }
 

@@ -66,7 +66,7 @@ uint8_t* Memory::at(uint32_t offset, size_t length) const
 
 [[gnu::no_sanitize("thread")]] void copyUnseen(void* to, const void* from, size_t size)
 {
-    // Or the compiler would call `memcpy`, which the checks see.
+    // Volatile, or the compiler would call `memcpy`, which the checks see.
     auto* const target = static_cast<volatile uint8_t*>(to);
     for (size_t i = 0; i < size; i++) {
         target[i] = static_cast<const uint8_t*>(from)[i];

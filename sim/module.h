@@ -44,7 +44,7 @@ public:
 
     // The card has got power, at first or after it was unplugged, and a new block that holds zeros.
     virtual void powerUp() {}
-    // It was unplugged.
+    // The card was unplugged.
     virtual void powerDown() {}
     // The process has given memory back, which may be a ring that it had handed to the module.
     virtual void unmapped(const void* /*address*/, size_t /*length*/) {}

@@ -41,7 +41,7 @@ std::unique_ptr<sim::Kernel> startMachine()
             kernel->plugIn(product).joinBench();
         } else if (remote != remoteProducts.end()) {
             kernel->hangOnBus(remote->id).joinBench();
-            kernel->onPause(usleep); // its driver's monitor would spin if pauses took no time
+            kernel->onPause(usleep); // the driver's monitor would spin if pauses took no time
         } else {
             fprintf(stderr, "ZEL_SIM_CARDS: there is no simulated %s\n", name.c_str());
             exit(2);

@@ -92,26 +92,26 @@ int64_t BufferedAiCtrlImpl::setRecord()
     if (!fits) {
         section = isEndless ? samples - samples / 2 : samples;
     }
-    const int32_t sections = section > 0 ? std::max(samples / section, isEndless ? 2 : 1) : 1;
-    const struct {
-        PropertyId id;
-        int32_t value;
-    } record[] = {
-        {CFG_RecordSectionLength, section},
-        {CFG_RecordSectionCount, isEndless ? 0 : sections},
-        {CFG_RecordCycles, 1},
-    };
-    for (const auto& setting : record) {
-        const auto before = readValue<int32_t>(module(), setting.id);
-        if (before == setting.value) {
-            continue;
+    const auto write = [this](PropertyId id, int32_t value) {
+        const auto before = readValue<int32_t>(module(), id, value);
+        if (before == value) {
+            return value;
         }
-        writeValue(module(), setting.id, setting.value);
-        if (readValue<int32_t>(module(), setting.id) != before) {
+        writeValue(module(), id, value);
+        const auto taken = readValue<int32_t>(module(), id, value);
+        if (taken != before) {
             OnPropChanged();
         }
+        return taken;
+    };
+    const int32_t length = write(CFG_RecordSectionLength, section);
+    int32_t sections = 1;
+    if (section > 0 && length > 0) {
+        sections = isEndless ? std::max(samples / section, 2) : (samples - 1) / length + 1;
     }
-    return int64_t(sections) * readValue<int32_t>(module(), CFG_RecordSectionLength, section);
+    write(CFG_RecordSectionCount, isEndless ? 0 : sections);
+    write(CFG_RecordCycles, 1);
+    return int64_t(sections) * length;
 }
 
 ErrorCode BufferedAiCtrlImpl::prepareRun(bool runsOnce)

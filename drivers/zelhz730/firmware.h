@@ -7,7 +7,6 @@
 constexpr FwSpec kFirmware = {
     .models = {{ProductHZ730, L"HZ-730"}},
     .versionAt = 0x1C,
-    .translated = true,
     .description = kFpgaCodeUnspaced,
     .readVersion = readVersionVerbatim,
     .link = MailboxLinkSpec{.command = MailboxCommand::AddressFirst},

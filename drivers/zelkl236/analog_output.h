@@ -18,26 +18,34 @@ constexpr AoSpec kOutputs = {
     .setMap = WrongChannel::MeansLast,
 };
 
+constexpr uint32_t kTriggerAt = 52; // in the settings
+
 constexpr BufferedOutputSpec kClockedOutputs = {
     .settings = kLongPciOutputSettings,
-    .state = {.settings = 0x6134,
-              .state = 0x6190,
-              .length = 0x6198,
-              .filled = 0x619C,
-              .played = 0x61A0,
-              .wrapped = 0x61A4,
-              .events = 0xC660},
+    .state = cardOutputState(0x6134, 0x6190, 0xC660),
     .clock = pciOutputClock(1e6),
     .triggers =
         {
-            .at = {52, kAbsent},
+            .at = {kTriggerAt},
             .sources = {{SignalNone, SignalExternalTrigger0}},
             .actions = {TriggerStarts, TriggerStops},
-            .level = 20,
-            .longestDelay = 0xFFFFFF,
-            .signedDelay = true,
+            .delay = DelayCount::Signed,
             .delayAsWritten = true,
         },
+};
+
+// Its trigger has a level, too.
+class Kl236Outputs final : public BufferedAoModule {
+public:
+    using BufferedAoModule::BufferedAoModule;
+
+private:
+    ErrorCode property(const PropertyAccess& access) override
+    {
+        constexpr uint32_t kLevelAt = kTriggerAt + 20;
+        return access.id == CFG_TriggerSourceLevel ? m_output.plainProperty<double>(access, kLevelAt)
+                                                   : BufferedAoModule::property(access);
+    }
 };
 
 #endif

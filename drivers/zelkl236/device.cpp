@@ -18,7 +18,7 @@ const std::initializer_list<DeviceSpec> driverDevices = {
         .modules =
             {
                 part<AiModule, kInputs, kClockedInputs>,
-                part<BufferedAoModule, kOutputs, kClockedOutputs>,
+                part<Kl236Outputs, kOutputs, kClockedOutputs>,
                 part<Kl236Lines, kDigitalLines, kClockedPortOutput, kClockedPortInput>,
                 part<CollectingCounters, kCounters, kMeasurement>,
                 part<PciCaliModule, kCalibration>,

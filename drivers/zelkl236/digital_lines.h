@@ -48,15 +48,8 @@ constexpr InputStateLayout kPortInputState = {
 constexpr BufferedInputSpec kClockedPortInput =
     pciPortInput(88, kPortInputState, progress<LimitedRecords, kPortRecords>, kPortClockSources);
 
-constexpr OutputStateLayout kPortOutputState = {
-    .settings = 0xC2CC,
-    .state = 0xC324,
-    .length = 0xC32C,
-    .filled = 0xC330,
-    .played = 0xC334,
-    .wrapped = 0xC338,
-    .events = outputEventWords(kDigitalLines),
-};
+constexpr OutputStateLayout kPortOutputState =
+    cardOutputState(0xC2CC, 0xC324, outputEventWords(kDigitalLines));
 
 constexpr BufferedDoSpec kClockedPortOutput = {
     .output = pciPortOutput(84, kPortOutputState, kPortClockSources),

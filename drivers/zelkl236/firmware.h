@@ -7,7 +7,6 @@
 constexpr FwSpec kFirmware = {
     .models = {{ProductKL236, L"KL-236-BE"}},
     .versionAt = 0x14,
-    .translated = true,
     .link = MailboxLinkSpec{},
 };
 

@@ -26,13 +26,7 @@ constexpr BufferedOutputSpec kClockedOutputs = {
                  .divider = 24,
                  .sectionLength = 28,
                  .sampleCount = 36},
-    .state = {.settings = 0x6100,
-              .state = 0x612C,
-              .length = 0x6134,
-              .filled = 0x6138,
-              .played = 0x613C,
-              .wrapped = 0x6140,
-              .events = 0xC370},
+    .state = cardOutputState(0x6100, 0x612C, 0xC370),
     .clock = pciOutputClock(1e6),
 };
 

@@ -55,15 +55,8 @@ constexpr InputStateLayout kPortInputState = {
 constexpr BufferedInputSpec kClockedPortInput =
     pciPortInput(52, kPortInputState, progress<RecordRing, kPortRecords>, kPortClockSources);
 
-constexpr OutputStateLayout kPortOutputState = {
-    .settings = 0xC21C,
-    .state = 0xC250,
-    .length = 0xC258,
-    .filled = 0xC25C,
-    .played = 0xC260,
-    .wrapped = 0xC264,
-    .events = outputEventWords(kDigitalLines),
-};
+constexpr OutputStateLayout kPortOutputState =
+    cardOutputState(0xC21C, 0xC250, outputEventWords(kDigitalLines));
 
 constexpr BufferedDoSpec kClockedPortOutput = {
     .output = pciPortOutput(48, kPortOutputState, kPortClockSources),

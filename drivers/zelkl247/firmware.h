@@ -12,7 +12,6 @@ constexpr FwSpec kFirmware = {
             {ProductKL247H, L"KL-247H", L"KL-247H-AE"},
         },
     .versionAt = 0x14,
-    .translated = true,
     .link = MailboxLinkSpec{},
 };
 

@@ -32,13 +32,7 @@ constexpr AoSpec kOutputs = {
 
 constexpr BufferedOutputSpec kClockedOutputs = {
     .settings = kLongPciOutputSettings,
-    .state = {.settings = 0x90,
-              .state = 0xEC,
-              .length = 0xF4,
-              .filled = 0xF8,
-              .played = 0xFC,
-              .wrapped = 0x100,
-              .events = 0x63B0},
+    .state = cardOutputState(0x90, 0xEC, 0x63B0),
     .clock = pciOutputClock(10e6),
 };
 

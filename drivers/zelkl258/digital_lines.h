@@ -51,15 +51,8 @@ constexpr InputStateLayout kPortInputState = {
 constexpr BufferedInputSpec kClockedPortInput =
     pciPortInput(88, kPortInputState, progress<LimitedRecords, kPortRecords>, kPortClockSources);
 
-constexpr OutputStateLayout kPortOutputState = {
-    .settings = 0x6228,
-    .state = 0x6280,
-    .length = 0x6288,
-    .filled = 0x628C,
-    .played = 0x6290,
-    .wrapped = 0x6294,
-    .events = outputEventWords(kDigitalLines),
-};
+constexpr OutputStateLayout kPortOutputState =
+    cardOutputState(0x6228, 0x6280, outputEventWords(kDigitalLines));
 
 constexpr BufferedDoSpec kClockedPortOutput = {
     .output = pciPortOutput(84, kPortOutputState, kPortClockSources),

@@ -7,7 +7,6 @@
 constexpr FwSpec kFirmware = {
     .models = {{ProductKL980UBE, L"KL-980U-BE"}},
     .versionAt = 0x14,
-    .translated = true,
     .description = {kFpgaCode.english},
     .readVersion = readVersionVerbatim,
     .link = MailboxLinkSpec{},

@@ -37,12 +37,11 @@ BrokenSensors askForBrokenSensors(DaqKernStub& kernel)
 // All modules
 
 // The clock's words say what the module does, whatever rate stands beside them.
-ErrorCode KodaInputs::reload()
+void KodaInputs::reload()
 {
-    const ErrorCode result = AiModule::reload();
+    AiModule::reload();
     InputSettings& settings = m_buffered.settings();
     settings.set(kInputSettings.rate, rateOf(settings));
-    return result;
 }
 
 double KodaInputs::rateOf(const InputSettings& settings) const

@@ -3,18 +3,13 @@
 #define KODA_ANALOG_INPUT_H
 
 #include "drivers/common/analog/burnout.h"
-#include "drivers/common/clocked/record_ring.h"
 #include "drivers/common/device/device_module.h"
+#include "drivers/zelkoda/clocked.h"
 #include "drivers/zelkoda/routing.h"
 #include "drivers/zelkoda/thermometers.h"
 
 // ---------------------------------------------------------------------------------------------
 // What clocked acquisition has in common. Its state stands in the block behind the settings in force.
-
-constexpr SignalDrop kInputClockSources[] = {SignalInternalClock, SignalChassisLine0, SignalChassisLine1};
-// Beside these the channels, on the modules with comparators
-constexpr SignalDrop kInputTriggerSources[] = {SignalNone, SignalChassisLine0};
-constexpr SignalDrop kInputTrigger1Sources[] = {SignalNone, SignalChassisLine1};
 
 constexpr InputSettingsLayout kInputSettings = {
     .size = 132,
@@ -29,17 +24,6 @@ constexpr InputSettingsLayout kInputSettings = {
     .cycles = 44,
     .sampleCount = 48,
     .triggers = {52, 92},
-};
-
-template <uint32_t state>
-constexpr RecordRingLayout kInputRecords = {
-    .table = state + 0x2C,
-    .entries = 1024,
-    .record = kStampedRecord,
-    .timeBase = {.hostTime = 0x28, .origin = 0x20, .frequency = 100e6},
-    .current = state + 0x24,
-    .recordCount = state + 0x20,
-    .stopCount = state + 0x1C,
 };
 
 template <uint32_t state, class Ring = RecordRing>
@@ -57,16 +41,16 @@ constexpr BufferedInputSpec clockedInputs(const SampleClock& clock)
         .ring = RingMemory::Process,
         .progress = progress<Ring, kInputRecords<state>>,
         .sizing = {.mostSamples = 0x780000, .repeats = repeatUpToCycles},
-        .clockSources = kInputClockSources,
+        .clockSources = kClockSources,
         .clock = clock,
-        .triggers = {.sources = {kInputTriggerSources, kInputTrigger1Sources}, .delay = DelayCount::Signed},
+        .triggers = {.sources = {kTrigger0Sources, kTrigger1Sources}, .delay = DelayCount::Signed},
     };
 }
 
 // A divider of the chassis's clock
 constexpr SampleClock dividedClock(double highestRate)
 {
-    return {.rates = {0.02, highestRate}, .divider = 16};
+    return {.rates = {kLowestRate, highestRate}, .divider = 16};
 }
 
 class KodaInputs : public AiModule {
@@ -81,7 +65,7 @@ public:
     uint32_t BfdAiGetState() override { return m_buffered.state(); }
     uint64_t samplesPassed() const { return m_buffered.passed(); }
 
-    ErrorCode reload() override;
+    void reload() override;
     void settingWritten(uint32_t offset, InputSettings& settings) override;
     ErrorCode completeSettings(InputSettings& send) const override;
     double timeBase() const override;

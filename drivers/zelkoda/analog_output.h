@@ -4,6 +4,7 @@
 
 #include "drivers/common/analog/buffered_ao_module.h"
 #include "drivers/common/device/device_module.h"
+#include "drivers/zelkoda/clocked.h"
 #include "drivers/zelkoda/routing.h"
 
 // clang-format off
@@ -54,16 +55,15 @@ constexpr BufferedOutputSpec kClockedOutputs249 = {
               .events = 248},
     .clock =
         {
-            .sources = {SignalInternalClock, SignalChassisLine0, SignalChassisLine1},
-            .lowest = 0.02,
-            .highest = 10'000,
+            .sources = kClockSources,
+            .rates = {kLowestRate, 10'000},
         },
     .triggers =
         {
             .at = {48, 88},
-            .sources = {{SignalNone, SignalChassisLine0}, {SignalNone, SignalChassisLine1}},
-            .actions = {TriggerStarts, TriggerStops},
-            .longestDelay = 0xFFFFFF,
+            .sources = {kTrigger0Sources, kTrigger1Sources},
+            .actions = kTriggerActions,
+            .delay = DelayCount::Unsigned,
         },
     .emptiedTellsWord = true,
 };

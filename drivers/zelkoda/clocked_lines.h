@@ -3,18 +3,10 @@
 #ifndef KODA_CLOCKED_LINES_H
 #define KODA_CLOCKED_LINES_H
 
-#include "drivers/common/clocked/record_ring.h"
 #include "drivers/common/device/device_module.h"
 #include "drivers/common/digital/buffered_dio_module.h"
+#include "drivers/zelkoda/clocked.h"
 #include "drivers/zelkoda/routing.h"
-
-constexpr std::initializer_list<SignalDrop> kPortClockSources = {SignalInternalClock, SignalChassisLine0,
-                                                                 SignalChassisLine1};
-// Some triggers also take the module's own inputs.
-constexpr std::initializer_list<SignalDrop> kPortTrigger0Sources = {SignalNone, SignalChassisLine0};
-constexpr std::initializer_list<SignalDrop> kPortTrigger1Sources = {SignalNone, SignalChassisLine1};
-constexpr std::initializer_list<TriggerAction> kPortTriggerActions = {TriggerStarts, TriggerStops};
-constexpr double kLowestPortRate = 0.02;
 
 // What differs from module to module
 struct ClockedPortSheet {
@@ -24,17 +16,6 @@ struct ClockedPortSheet {
 };
 
 // Each direction has its state at `state` in the block, and the settings in force before it.
-template <uint32_t state>
-constexpr RecordRingLayout kPortRecords = {
-    .table = state + 0x2C,
-    .entries = 1024,
-    .record = kStampedRecord,
-    .timeBase = {.hostTime = 40, .origin = 32, .frequency = 100e6},
-    .current = state + 0x24,
-    .recordCount = state + 0x20,
-    .stopCount = state + 0x1C,
-};
-
 template <uint32_t state>
 constexpr BufferedInputSpec portInput(const ClockedPortSheet& sheet)
 {
@@ -58,11 +39,11 @@ constexpr BufferedInputSpec portInput(const ClockedPortSheet& sheet)
                   .events = sheet.eventWords},
         .sampleSize = 1,
         .ring = RingMemory::Process,
-        .progress = progress<RecordRing, kPortRecords<state>>,
+        .progress = progress<RecordRing, kInputRecords<state>>,
         .sizing = {.mostSamples = kMostRingBytes, .repeats = repeatUpToCycles},
-        .clockSources = kPortClockSources,
-        .clock = {.rates = {kLowestPortRate, sheet.highestRate}, .divider = 28},
-        .triggers = {.sources = {kPortTrigger0Sources, kPortTrigger1Sources}, .delay = DelayCount::Unsigned},
+        .clockSources = kClockSources,
+        .clock = {.rates = {kLowestRate, sheet.highestRate}, .divider = 28},
+        .triggers = {.sources = {kTrigger0Sources, kTrigger1Sources}, .delay = DelayCount::Unsigned},
     };
 }
 
@@ -84,14 +65,12 @@ constexpr BufferedDoSpec portOutput(uint32_t state, const ClockedPortSheet& shee
                           .played = state + 0x18,
                           .wrapped = state + 0x10,
                           .events = sheet.eventWords,
-                          .laterEvents = {.transmissionStopped = 3, .cacheEmptied = 2}},
-                .clock = {.sources = kPortClockSources,
-                          .lowest = kLowestPortRate,
-                          .highest = sheet.highestRate},
+                          .eventsById = true},
+                .clock = {.sources = kClockSources, .rates = {kLowestRate, sheet.highestRate}},
                 .triggers = {.at = {48, 88},
-                             .sources = {kPortTrigger0Sources, kPortTrigger1Sources},
-                             .actions = kPortTriggerActions,
-                             .longestDelay = 0xFFFFFF},
+                             .sources = {kTrigger0Sources, kTrigger1Sources},
+                             .actions = kTriggerActions,
+                             .delay = DelayCount::Unsigned},
                 .emptiedTellsWord = sheet.emptiedTellsWord,
                 .releaseBreaks = true,
             },

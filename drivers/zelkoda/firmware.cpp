@@ -45,6 +45,7 @@ constexpr FwSpec kModules = {
             {ProductKODA268, L"KODA-268"},
         },
     .versionAt = 0x18,
+    .englishOnly = true,
     .description = {L"{name} module FPGA code"},
     .notice = kNotice,
     .link = flashLink(8, kFlashUnit, 1, 16),
@@ -138,7 +139,7 @@ private:
 } // namespace
 
 KodaFirmware::KodaFirmware(DeviceModule& device)
-    : FwModule(device, kModules.translated)
+    : FwModule(device, kModules.englishOnly)
 {
     add(std::make_unique<ModuleFpga>(device, kModules, modelOf(kModules)));
     add(std::make_unique<ChassisFpga>(device));

@@ -12,7 +12,6 @@ constexpr FwSpec kFirmware = {
             {ProductKX438B, L"KX-438-B"},
         },
     .versionAt = 0x14,
-    .translated = true,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{},
 };

@@ -83,28 +83,13 @@ bool Kx615Counters::copyOut(CounterCapability mode, const Pieces& pieces, void* 
     return true;
 }
 
-BufferedCounters::Stretch Kx615Counters::room(uint32_t counter) const
+PlayedRing Kx615Counters::playedRing(uint32_t counter) const
 {
     const CounterRingLayout& ring = m_buffered.ring;
-    const uint32_t length = ringWord(counter, ring.length);
-    const bool wrapped = ringWord(counter, ring.wrapped) != 0;
-    const uint32_t played = ringWord(counter, ring.read);
-    const uint32_t written = ringWord(counter, ring.written);
-    if (played < written) {
-        return {length + played - written, written};
-    }
-    return {wrapped ? played - written : length, written};
-}
-
-BufferedCounters::Stretch Kx615Counters::replayed(uint32_t counter) const
-{
-    const CounterRingLayout& ring = m_buffered.ring;
-    const uint32_t played = ringWord(counter, ring.read);
-    const uint32_t written = ringWord(counter, ring.written);
-    if (ringWord(counter, ring.wrapped) != 0 || played <= written) {
-        return {0, 0};
-    }
-    return {played - written, written};
+    return {.wrapped = ringWord(counter, ring.wrapped) != 0,
+            .played = ringWord(counter, ring.read),
+            .filled = ringWord(counter, ring.written),
+            .length = ringWord(counter, ring.length)};
 }
 
 ErrorCode Kx615Counters::BfdCtSetData(uint32_t counter, void* data, uint32_t& count)
@@ -117,7 +102,8 @@ ErrorCode Kx615Counters::BfdCtSetData(uint32_t counter, void* data, uint32_t& co
         count = 0;
         return Success;
     }
-    const Pieces pieces = firstSamples(counter, room(counter), count);
+    const PlayedRing ring = playedRing(counter);
+    const Pieces pieces = firstSamples(counter, {ring.room(), ring.filled}, count);
     const auto* times = static_cast<const double*>(data);
     for (uint32_t& code : pieces | std::views::join) {
         double time = *times++;
@@ -132,10 +118,11 @@ ErrorCode Kx615Counters::BfdCtSetData(uint32_t counter, void* data, uint32_t& co
 void Kx615Counters::describeEvent(CounterEvent event, EventStatus& status)
 {
     const uint32_t counter = event.counter;
+    const PlayedRing ring = playedRing(counter);
     if (event.kind == EvtCoDataTransmitted) {
-        report(counter, room(counter), status);
+        report(counter, {ring.room(), ring.filled}, status);
     } else if (event.kind == EvtCoUnderrun) {
-        report(counter, replayed(counter), status);
+        report(counter, ring.missed() != 0 ? Stretch{ring.missed(), ring.filled} : Stretch{}, status);
     } else if (event.kind == EvtCoCacheEmptied) {
         status.General.lParam = 1;
     } else if (event.kind == EvtCoTransStopped) {
@@ -156,8 +143,8 @@ bool Kx615Counters::acknowledgeEvent(CounterEvent event, const EventStatus& stat
         return true;
     case EvtCoUnderrun:
         // What the ring holds counts as pulses for one more round, unless the program has written since.
-        if (const Stretch stretch = replayed(event.counter);
-            stretch.count != 0 && stretch.offset == told.DataOffset * wordsPerSample(CapBfdPwModulator)) {
+        if (const PlayedRing ring = playedRing(event.counter);
+            ring.missed() != 0 && ring.filled == told.DataOffset * wordsPerSample(CapBfdPwModulator)) {
             m_kernel.setWord(ringField(event.counter, m_buffered.ring.wrapped), 1);
         }
         return true;

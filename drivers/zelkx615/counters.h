@@ -3,6 +3,7 @@
 #ifndef KX615_COUNTERS_H
 #define KX615_COUNTERS_H
 
+#include "drivers/common/clocked/played_ring.h"
 #include "drivers/common/counter/buffered_counters.h"
 #include "drivers/zelkx615/digital_lines.h" // whose filter has the same times
 
@@ -176,8 +177,7 @@ private:
     void describeEvent(CounterEvent event, EventStatus& status) override;
     bool acknowledgeEvent(CounterEvent event, const EventStatus& status) override;
 
-    Stretch room(uint32_t counter) const;     // for pulses to be played
-    Stretch replayed(uint32_t counter) const; // what an underrun has played once more
+    PlayedRing playedRing(uint32_t counter) const; // of the pulses that a program writes
 };
 
 #endif

@@ -72,7 +72,7 @@ uint32_t Kx648Inputs::calibrationPair(uint32_t, const VRG_INFO& range) const
     return range.Gain < kFirstCurrentGain ? range.Gain : 0;
 }
 
-// Programs read the rate that the divider makes.
+// Here the block holds the rate that the divider makes.
 void Kx648Inputs::storePace(double rate)
 {
     m_kernel.store(m_autoConvert.rate, timeBase() / dividerOf(rate));

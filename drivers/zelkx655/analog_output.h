@@ -19,13 +19,7 @@ constexpr AoSpec kOutputs = {
 
 constexpr BufferedOutputSpec kClockedOutputs = {
     .settings = firstGenerationOutputSettings(124),
-    .state = {.settings = 0x1C8,
-              .state = 0x1AC,
-              .length = 0x1B4,
-              .filled = 0x1B8,
-              .played = 0x1BC,
-              .wrapped = 0x1C0,
-              .events = 0x3D8},
+    .state = cardOutputState(0x1C8, 0x1AC, 0x3D8),
     .clock = firstGenerationOutputClock(500e3),
     .triggers =
         {

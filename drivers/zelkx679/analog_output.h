@@ -19,13 +19,7 @@ constexpr AoSpec kOutputs = {
 
 constexpr BufferedOutputSpec kClockedOutputs = {
     .settings = firstGenerationOutputSettings(128),
-    .state = {.settings = 0x1D8,
-              .state = 0x1BC,
-              .length = 0x1C4,
-              .filled = 0x1C8,
-              .played = 0x1CC,
-              .wrapped = 0x1D0,
-              .events = 0x3EC},
+    .state = cardOutputState(0x1D8, 0x1BC, 0x3EC),
     .clock = firstGenerationOutputClock(3'030'303.03),
     .triggers =
         {

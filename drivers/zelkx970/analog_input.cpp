@@ -64,13 +64,12 @@ Kx970Inputs::Kx970Inputs(DeviceModule& device, const AiSpec& spec, const Buffere
 }
 
 // The maps stay: they hold the ranges that the program has chosen, which the block may not show.
-ErrorCode Kx970Inputs::reload()
+void Kx970Inputs::reload()
 {
     m_buffered.reload();
     if (m_kernel.writable()) {
         m_clocks.serveAcquisition(); // when this fails, the first use tries again and tells
     }
-    return Success;
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -403,9 +402,8 @@ ErrorCode Kx970Inputs::triggerProperty(const PropertyAccess& access)
 {
     constexpr FilterType kFilters[] = {FilterOff, FilterLowPass};
     constexpr TriggerAction kActions[] = {TriggerMarks};
-    constexpr ActiveSignal kEdges[] = {RisingEdge, FallingEdge};
-    const auto choice = [&]<class Value, size_t count>(uint32_t offset, const Value(&choices)[count]) {
-        return m_buffered.choiceProperty<Value>(access, offset, choices);
+    const auto choice = [&](uint32_t offset, const auto& choices) {
+        return m_buffered.choiceProperty(access, offset, choices);
     };
     switch (access.id) {
     case CFG_TriggerFilterType:
@@ -420,13 +418,13 @@ ErrorCode Kx970Inputs::triggerProperty(const PropertyAccess& access)
     case CFG_Trigger2Source:
         return choice(kMarkTriggersAt[0] + TriggerSourceAt, kTriggerSources);
     case CFG_Trigger2SourceEdge:
-        return choice(kMarkTriggersAt[0] + TriggerEdgeAt, kEdges);
+        return choice(kMarkTriggersAt[0] + TriggerEdgeAt, kTriggerEdges);
     case CFG_Trigger3Action:
         return choice(kMarkTriggersAt[1] + TriggerActionAt, kActions);
     case CFG_Trigger3Source:
         return choice(kMarkTriggersAt[1] + TriggerSourceAt, kTrigger1Sources);
     case CFG_Trigger3SourceEdge:
-        return choice(kMarkTriggersAt[1] + TriggerEdgeAt, kEdges);
+        return choice(kMarkTriggersAt[1] + TriggerEdgeAt, kTriggerEdges);
     default:
         return AiModule::property(access);
     }

@@ -95,7 +95,7 @@ public:
     ErrorCode EventGetStatus(EventId id, EventStatus& status) override;
     ErrorCode EventClearFlag(EventId id, EventStatus& status) override;
 
-    ErrorCode reload() override;
+    void reload() override;
     ErrorCode adjustScanStart(uint32_t& start) const override;
     ErrorCode adjustScanCount(uint32_t start, uint32_t& count) const override;
     ErrorCode completeSettings(InputSettings& send) const override;

@@ -31,9 +31,9 @@ constexpr uint32_t kReleaseReset = 0x001;     // in `kClockControl`
 constexpr uint32_t kReferenceMissing = 0x400; // also there
 constexpr uint32_t kStartUpdate = 0x710000;   // in `kInputUpdate`
 
-constexpr uint32_t kCommandPolls = 2000; // a microsecond apart
-constexpr uint32_t kReferencePolls = 5'000'000;
-constexpr uint32_t kStatusReads = 30'000;
+constexpr Patience kForCommand = {.looks = 2001}; // a microsecond apart
+constexpr Patience kForReference = {.looks = 5'000'001};
+constexpr Patience kForStatus = {.looks = 30'001}; // each of them a command
 
 constexpr uint32_t kMillisecond = 1000;                 // microseconds
 constexpr uint32_t kSettlingTime = 1200 * kMillisecond; // until an acquisition may start
@@ -201,7 +201,7 @@ void SampleClocks::setAcquisitionMode(uint16_t mode)
     m_registers.write<uint32_t>(kAcquisitionMode, 0x10000 | (mode & 7u) << 8 | scan);
     if (mode != EachAlone) {
         m_registers.write(kModeHandshake, handshake);
-        await(kModeHandshake, kBusy, kCommandPolls);
+        await(kModeHandshake, kBusy, kForCommand);
     }
 }
 
@@ -219,7 +219,7 @@ void SampleClocks::loadSource(uint32_t source, const BaseClockPlan& plan)
     for (const auto [address, value] : source == SignalInternalClock ? kOwnReference : kOutsideReference) {
         command(kClockBridge, kWrite | uint32_t(address) << 8 | value);
     }
-    if (!await(kClockControl, kReferenceMissing, kReferencePolls)) {
+    if (!await(kClockControl, kReferenceMissing, kForReference)) {
         throw TimedOut();
     }
 
@@ -321,21 +321,20 @@ void SampleClocks::lockGenerator()
 // Steps
 
 // Until none of the bits is set in the register.
-bool SampleClocks::await(uint32_t reg, uint32_t bits, uint32_t polls) const
+bool SampleClocks::await(uint32_t reg, uint32_t bits, Patience patience) const
 {
-    while ((m_registers.read<uint32_t>(reg) & bits) != 0) {
-        if (polls-- == 0) {
-            return false;
-        }
+    const auto isClear = [&] { return (m_registers.read<uint32_t>(reg) & bits) == 0; };
+    const auto pause = [](uint32_t) {
         zelPlatform.pause(1);
-    }
-    return true;
+        return true;
+    };
+    return waitUntil(isClear, patience, pause) == Success;
 }
 
 uint32_t SampleClocks::command(uint32_t reg, uint32_t word)
 {
     m_registers.write(reg, word);
-    if (!await(reg, kBusy, kCommandPolls)) {
+    if (!await(reg, kBusy, kForCommand)) {
         throw TimedOut();
     }
     return m_registers.read<uint32_t>(reg);
@@ -359,9 +358,7 @@ uint32_t SampleClocks::read(uint32_t address)
 
 void SampleClocks::awaitStatus(uint32_t bits)
 {
-    for (uint32_t reads = 0; (read(kStatus) & bits) != 0; reads++) {
-        if (reads == kStatusReads) {
-            throw TimedOut();
-        }
+    if (waitUntil([&] { return (read(kStatus) & bits) == 0; }, kForStatus) != Success) {
+        throw TimedOut();
     }
 }

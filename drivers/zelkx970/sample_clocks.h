@@ -5,6 +5,7 @@
 #define SAMPLE_CLOCKS_H
 
 #include "drivers/common/device/device_module.h"
+#include "drivers/common/device/patience.h"
 #include "drivers/zelkx970/clock_plan.h"
 
 // Called with the device locked, and never in `ModeRead`.
@@ -52,7 +53,7 @@ private:
     void lockGenerator();
 
     // A step that times out throws, which ends the sequence; no exception leaves the public functions.
-    bool await(uint32_t reg, uint32_t bits, uint32_t polls) const;
+    bool await(uint32_t reg, uint32_t bits, Patience patience) const;
     uint32_t command(uint32_t reg, uint32_t word);
     void write(uint32_t address, uint32_t value); // registers of the generator
     void writePair(uint32_t address, uint32_t value);

@@ -11,21 +11,18 @@ public:
     using RecordRing::RecordRing;
 
     Unread unreadAtStop() const override;
-    uint32_t lasting(uint32_t unread) const override { return unread; } // the card waits for room
     void completeStatus(EventStatus& status) const override;
     void take(uint32_t count) override;
     ErrorCode recordProblem() const override;
     double startTime() const override;
-    uint32_t unacknowledgedLost() const override
-    {
-        return overrunCount();
-    } // only the kernel driver knows of any
+    // Only the kernel driver knows of any.
+    uint32_t unacknowledgedLost() const override { return overrunCount(); }
 
     bool makeMarkBuffer(uintptr_t& address) override;
     uint32_t copyMarks(uint32_t samples, std::span<DataMark> marks) const override;
 
 private:
-    uint64_t lost() const override { return 0; }
+    uint64_t overwritten(uint64_t, uint64_t) const override { return 0; } // the card waits for room
     bool isActive(const Record& record) const;
     bool stopsByTrigger() const;
     uint32_t markCount(uint32_t samples) const; // among the next ones

@@ -14,7 +14,6 @@ constexpr FwSpec kFirmware = {
             {ProductKX459, L"KX-459"},
         },
     .versionAt = 0x20,
-    .translated = true,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{.address = 0x200000, .command = MailboxCommand::TwoWrites, .pause = 10},
 };
@@ -28,7 +27,6 @@ constexpr FwSpec kFirmwareFromZero = {
             {ProductKX412, L"KX-412-BE"},
         },
     .versionAt = 0x20,
-    .translated = true,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{.command = MailboxCommand::TwoWrites, .pause = 10},
 };
@@ -36,7 +34,6 @@ constexpr FwSpec kFirmwareFromZero = {
 constexpr FwSpec kSlowFirmware = {
     .models = {{ProductKX416, L"KX-416"}},
     .versionAt = 0x20,
-    .translated = true,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{.command = MailboxCommand::TwoWrites, .slowCopy = true, .pause = 10},
 };

@@ -13,7 +13,6 @@ constexpr FwSpec kFirmware = {
             {ProductKX474H, L"KX-474H-BE"},
         },
     .versionAt = 0x20,
-    .translated = true,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{.command = MailboxCommand::TwoWrites, .pause = 10},
 };
@@ -32,7 +31,6 @@ constexpr FwSpec kSlowFirmware = {
             {ProductKX409DH, L"KX-409DH"},
         },
     .versionAt = 0x20,
-    .translated = true,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{.command = MailboxCommand::TwoWrites, .slowCopy = true, .pause = 10},
 };

@@ -36,14 +36,13 @@ constexpr BufferedOutputSpec kClockedOutputs = {
               .played = 0x71A8,
               .wrapped = 0x71A0,
               .events = 0x7274},
-    .clock = {.sources = {SignalInternalClock}, .lowest = 1000, .highest = 192'000},
+    .clock = {.sources = {SignalInternalClock}, .rates = {1000, 192'000}},
     .triggers =
         {
             .at = {44, 84},
             .sources = {{SignalNone, SignalExternalTrigger0}, {SignalNone, SignalExternalTrigger0}},
             .actions = {TriggerStarts, TriggerStops},
-            .longestDelay = 0xFFFFFF,
-            .signedDelay = true,
+            .delay = DelayCount::Signed,
         },
     .emptiedTellsWord = true,
 };
@@ -58,10 +57,10 @@ private:
 
     // The synthesizer is of the inputs' kind, but its band is sent as how often the smallest divisor is
     // doubled.
-    double tuneClock(double asked, SettingsBlock& send) const override
+    double tuneClock(double rate, SettingsBlock& send) const override
     {
-        const Bounds rates = {m_outputSpec.clock.lowest, m_outputSpec.clock.highest};
-        const Synthesizer::Setting setting = vibrationClock(kVibrationBands).tune(limitRate(asked), rates);
+        const Synthesizer::Setting setting =
+            vibrationClock(kVibrationBands).tune(rate, m_outputSpec.clock.rates);
         const uint32_t doublings = uint32_t(std::countr_zero(setting.band.divisor / kSmallestDivisor));
         send.set(m_outputSpec.settings.divider, doublings);
         send.set(kTuningAt, setting.tuning);

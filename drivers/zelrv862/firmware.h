@@ -7,7 +7,6 @@
 constexpr FwSpec kFirmware = {
     .models = {{ProductRV862, L"RV-862"}},
     .versionAt = 0x14,
-    .translated = true,
     .link = PacedLinkSpec{.sectors = 11},
 };
 

@@ -7,7 +7,6 @@
 constexpr FwSpec kFirmware = {
     .models = {{ProductRV874, L"RV-874"}},
     .versionAt = 0x1C,
-    .translated = true,
     .foreignFile = kFwMismatch,
     .link = PacedLinkSpec{.address = 0x10000, .sectors = 9, .closingSteps = 1},
 };

@@ -40,7 +40,7 @@ constexpr BufferedOutputSpec kClockedOutputs = {
               .played = 124,
               .wrapped = 116,
               .events = 132},
-    .clock = {.sources = {SignalInternalClock}, .lowest = 1, .highest = 200'000, .timeBase = 66'666'000},
+    .clock = {.sources = {SignalInternalClock}, .rates = {1, 200'000}, .timeBase = 66'666'000},
 };
 
 class Rv896Outputs final : public BufferedAoModule {
@@ -49,13 +49,10 @@ public:
 
 private:
     // The clock ticks once for each channel of a scan.
-    double tuneClock(double asked, SettingsBlock& send) const override
+    double tuneClock(double rate, SettingsBlock& send) const override
     {
         const OutputSettingsLayout& layout = m_outputSpec.settings;
-        const double undivided = timeBase() / send.get(layout.scanCount);
-        const uint32_t divider = wholeDivider(undivided / limitRate(asked));
-        send.set(layout.divider, divider);
-        return undivided / divider;
+        return setDivider(send, layout.divider, false, timeBase() / send.get(layout.scanCount), rate);
     }
 };
 

@@ -47,16 +47,13 @@ constexpr CardFlashModel kFlash = {.handshake = Handshake::AddressFirst};
 
 extern const Family hz730 = {
     .driver = "zelhz730",
-    .products =
-        {
-            {0x857, "HZ-730"},
-        },
+    .products = {{0x857, "HZ-730"}},
     .blockSize = 488,
-    .boardId = 0x0C,
-    .boardVersion = 0x18,
-    .firmwareVersion = 0x1C,
-    .interrupt = {0x20, 4},
-    .baseAddresses = {0x24, 32},
+    .head = {.boardId = 0x0C,
+             .boardVersion = 0x18,
+             .firmwareVersion = 0x1C,
+             .interrupt = 0x20,
+             .baseAddresses = {0x24, 32}},
     .registerPages = 1,
     .modules =
         {

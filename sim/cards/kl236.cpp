@@ -1,18 +1,18 @@
 // PCI multifunction card.
 #include "sim/cards/counter_layouts.h"
-#include "sim/cards/layouts.h"
 #include "sim/cards/output_ranges.h"
+#include "sim/cards/pci.h"
 #include "sim/cards/ranges.h"
-#include "sim/family.h"
 #include "sim/modules/analog_input.h"
 #include "sim/modules/analog_output.h"
-#include "sim/modules/clocked_ports.h"
 #include "sim/modules/flash.h"
 #include "sim/modules/pci_calibration.h"
 
 namespace sim {
 
 namespace {
+
+constexpr uint32_t kEventWords = 0xC650;
 
 constexpr AnalogInputModel kInputs = {
     .channels = 16,
@@ -23,22 +23,17 @@ constexpr AnalogInputModel kInputs = {
     .sampleBits = 12,
     .sampleShift = 20,
     .latest = {.offset = 0x154},
-    .clocked =
-        {
-            .layout = pciParameters(84),
-            .parameters = 0x70,
-            .divider = {.timeBase = 40e6, .word = 0x1C, .shared = true},
-            .driverRing = true,
-            .state = 0xC8,
-            .ringLength = 0xCC,
-            .overrun = 0xE4,
-            .holdOpenRecords = 0xD4,
-            .unit = 0xD8,
-            .recordCount = 0xEC,
-            .firstRecord = 0xF0,
-            .record = pciRecords(0x104, 2),
-        },
+    .clocked = pciInput(0x70, 84),
 };
+
+constexpr OutputParameters kOutputParameters = {.size = 88,
+                                                .marked = true,
+                                                .clockSource = 12,
+                                                .rate = 24,
+                                                .divider = 32,
+                                                .sectionLength = 36,
+                                                .ringLength = 44,
+                                                .triggers = {52}};
 
 constexpr AnalogOutputModel kOutputs = {
     .channels = 2,
@@ -49,71 +44,14 @@ constexpr AnalogOutputModel kOutputs = {
     .gains = 0x610C,
     .gainSize = 4,
     .references = 0x6114,
-    .clocked =
-        {
-            .layout = {.size = 88,
-                       .marked = true,
-                       .clockSource = 12,
-                       .rate = 24,
-                       .divider = 32,
-                       .sectionLength = 36,
-                       .ringLength = 44,
-                       .triggers = {52}},
-            .parameters = 0x6134,
-            .scanRate = countingDown<40'000'000>,
-            .state = 0x6190,
-            .ringLength = 0x6198,
-            .userPosition = 0x619C,
-            .kernelPosition = 0x61A0,
-            .wrapped = 0x61A4,
-            .eventWords = 0xC650 + 4 * 4,
-        },
+    .clocked = pciOutput(kOutputParameters, 0x6134, kEventWords + 4 * 4),
 };
 
-constexpr DigitalLinesModel kLines = {
-    .inputs = {2, 0x378},
-    .outputs = {2, 0x3F4},
-    .directions = {0x61D0, 2},
-    .firstDirection = AllLinesOut,
-    .descriptors = 0x3F9,
-    .filterMasks = {0x61D8, 2},
-    .blockTime = {{0x61D4, 4}},
-    .rising = {0x61DC, 2},
-    .falling = {0x61DE, 2},
-    .patternMasks = {0x61E0, 2},
-    .patternValues = {0x61E2, 2},
-    .events = {.words = 0xC650 + 9 * 4,
-               .rows = {{EvtDiintChannel000, 16}, {EvtDiPmintPort000, 2}},
-               .snapshots = 0x61E8,
-               .recordSize = 4},
-};
+constexpr DigitalLinesModel kLines = pciLines(0x378, 0x61D0, kEventWords + 9 * 4, AllLinesOut);
 
-constexpr ClockedInputModel kPortInput = {
-    .kind = kDigitalAcquisition,
-    .layout = pciPortParameters(88),
-    .parameters = 0x6238,
-    .divider = {.timeBase = 40e6, .word = 7 * 4},
-    .driverRing = true,
-    .state = 0x6294,
-    .ringLength = 0x6298,
-    .overrun = 0x62B0,
-    .recordCount = 0x62B8,
-    .firstRecord = 0x62BC,
-    .record = pciRecords(0x62CC, 2),
-};
-constexpr uint32_t kPortInputEvents = 0xC650 + 27 * 4;
-
-constexpr ClockedOutputModel kPortOutput = {
-    .layout = pciPortOutputParameters(84, 10, 9),
-    .parameters = 0xC2CC,
-    .scanRate = countingDown<40'000'000>,
-    .state = 0xC324,
-    .ringLength = 0xC32C,
-    .userPosition = 0xC330,
-    .kernelPosition = 0xC334,
-    .wrapped = 0xC338,
-    .eventWords = 0xC650 + 31 * 4,
-};
+constexpr ClockedInputModel kPortInput = pciPortInput(0x6238, kEventWords + 27 * 4);
+constexpr ClockedOutputModel kPortOutput =
+    pciOutput(pciPortOutputParameters(84, 10, 9), 0xC2CC, kEventWords + 31 * 4);
 
 constexpr auto kCounterSettings = laterCounterSettings(
     CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters, CFG_TmrOutSignalOfCounters,
@@ -145,28 +83,18 @@ constexpr PciCalibrationModel kCalibration = {
 
 extern const Family kl236 = {
     .driver = "zelkl236",
-    .products =
-        {
-            {0x861, "KL-236"},
-        },
+    .products = {{0x861, "KL-236"}},
     .blockSize = 50940,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
-    .interrupt = {0x24, 4},
-    .baseAddresses = {0x28, 24},
+    .head = kPciHead,
     .registerPages = 1,
-    .eventWords = 0xC650,
-    .events = {{EvtBufferedAiDataReady},
-               {EvtBufferedAiOverrun},
-               {EvtBufferedAiStopped},
-               {EvtBufferedAiCacheOverflow}},
+    .eventWords = kEventWords,
+    .events = kInputEvents,
     .modules =
         {
             module<AnalogInput, kInputs>,
             module<AnalogOutput, kOutputs>,
             module<DigitalLines, kLines>,
-            module<ClockedPortInput, kPortInput, kPortInputEvents>,
+            module<ClockedPortInput, kPortInput>,
             module<ClockedPortOutput, kPortOutput>,
             module<Counters, kCounters>,
             module<PciCalibration, kCalibration>,

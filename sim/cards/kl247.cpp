@@ -1,19 +1,19 @@
 // PCI multifunction cards, 16 bits.
 #include "sim/card.h"
 #include "sim/cards/counter_layouts.h"
-#include "sim/cards/layouts.h"
 #include "sim/cards/output_ranges.h"
+#include "sim/cards/pci.h"
 #include "sim/cards/ranges.h"
-#include "sim/family.h"
 #include "sim/modules/analog_input.h"
 #include "sim/modules/analog_output.h"
-#include "sim/modules/clocked_ports.h"
 #include "sim/modules/flash.h"
 #include "sim/modules/pci_calibration.h"
 
 namespace sim {
 
 namespace {
+
+constexpr uint32_t kEventWords = 0xC360;
 
 constexpr AnalogInputModel kInputs = {
     .channels = 16,
@@ -40,6 +40,14 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
+constexpr OutputParameters kOutputParameters = {.size = 40,
+                                                .marked = true,
+                                                .clockSource = 12,
+                                                .rate = 16,
+                                                .divider = 24,
+                                                .sectionLength = 28,
+                                                .ringLength = 36};
+
 constexpr AnalogOutputModel kOutputs = {
     .channels = 2,
     .bits = 16,
@@ -49,24 +57,7 @@ constexpr AnalogOutputModel kOutputs = {
     .gains = 0x60D8,
     .gainSize = 4,
     .references = 0x60E0,
-    .clocked =
-        {
-            .layout = {.size = 40,
-                       .marked = true,
-                       .clockSource = 12,
-                       .rate = 16,
-                       .divider = 24,
-                       .sectionLength = 28,
-                       .ringLength = 36},
-            .parameters = 0x6100,
-            .scanRate = countingDown<40'000'000>,
-            .state = 0x612C,
-            .ringLength = 0x6134,
-            .userPosition = 0x6138,
-            .kernelPosition = 0x613C,
-            .wrapped = 0x6140,
-            .eventWords = 0xC360 + 4 * 4,
-        },
+    .clocked = pciOutput(kOutputParameters, 0x6100, kEventWords + 4 * 4),
 };
 
 constexpr DigitalLinesModel kLines = {
@@ -79,10 +70,7 @@ constexpr DigitalLinesModel kLines = {
     .falling = {0x6158, 2},
     .patternMasks = {0x615A, 2},
     .patternValues = {0x615C, 2},
-    .events = {.words = 0xC360 + 9 * 4,
-               .rows = {{EvtDiintChannel000, 16}, {EvtDiPmintPort000, 2}},
-               .snapshots = 0x6162,
-               .recordSize = 4},
+    .events = {.words = kEventWords + 9 * 4, .rows = kPciLineEvents, .snapshots = 0x6162, .recordSize = 4},
 };
 
 constexpr ClockedInputModel kPortInput = {
@@ -98,20 +86,11 @@ constexpr ClockedInputModel kPortInput = {
     .recordCount = 0x6208,
     .firstRecord = 0x620C,
     .record = pciRecords(0x621C, 2),
+    .eventWords = kEventWords + 27 * 4,
 };
-constexpr uint32_t kPortInputEvents = 0xC360 + 27 * 4;
 
-constexpr ClockedOutputModel kPortOutput = {
-    .layout = pciPortOutputParameters(48, 9, 10),
-    .parameters = 0xC21C,
-    .scanRate = countingDown<40'000'000>,
-    .state = 0xC250,
-    .ringLength = 0xC258,
-    .userPosition = 0xC25C,
-    .kernelPosition = 0xC260,
-    .wrapped = 0xC264,
-    .eventWords = 0xC360 + 31 * 4,
-};
+constexpr ClockedOutputModel kPortOutput =
+    pciOutput(pciPortOutputParameters(48, 9, 10), 0xC21C, kEventWords + 31 * 4);
 
 constexpr auto kCounterSettings = laterCounterSettings(
     kTimerLowHalves, CFG_TmrOutSignalOfCounters, CFG_TmrGatePolarityOfCounters, CFG_TmrGateEnabledOfCounters,
@@ -143,23 +122,16 @@ extern const Family kl247 = {
             {0x85D, "KL-247H"},
         },
     .blockSize = 50172,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
-    .interrupt = {0x24, 4},
-    .baseAddresses = {0x28, 24},
+    .head = kPciHead,
     .registerPages = 1,
-    .eventWords = 0xC360,
-    .events = {{EvtBufferedAiDataReady},
-               {EvtBufferedAiOverrun},
-               {EvtBufferedAiStopped},
-               {EvtBufferedAiCacheOverflow}},
+    .eventWords = kEventWords,
+    .events = kInputEvents,
     .modules =
         {
             module<AnalogInput, kInputs>,
             only<module<AnalogOutput, kOutputs>, ProductKL247B, ProductKL247H>,
             module<DigitalLines, kLines>,
-            module<ClockedPortInput, kPortInput, kPortInputEvents>,
+            module<ClockedPortInput, kPortInput>,
             module<ClockedPortOutput, kPortOutput>,
             module<Counters, kCounters>,
             module<PciCalibration, kCalibration>,

@@ -1,5 +1,6 @@
 // Modules of the modular USB line: one driver, but a block of its own for each module.
 #include "sim/card.h"
+#include "sim/cards/layouts.h"
 #include "sim/modules/analog_input.h"
 #include "sim/modules/analog_output.h"
 #include "sim/modules/clocked_ports.h"
@@ -10,10 +11,9 @@ namespace sim {
 
 namespace {
 
-constexpr TimeModel kTime = {.ticksPerSecond = 100e6, .originTicks = 0x20, .originTime = 0x28};
+constexpr BlockHead kHead = {0x10, 0x14, 0x18, 0, {}, 0x1C};
 
-constexpr std::initializer_list<EventWords> kEvents = {
-    {EvtBufferedAiDataReady}, {EvtBufferedAiOverrun}, {EvtBufferedAiStopped}, {EvtBufferedAiCacheOverflow}};
+constexpr TimeModel kTime = {.ticksPerSecond = 100e6, .originTicks = 0x20, .originTime = 0x28};
 
 // The last column is the voltage at which the range was calibrated.
 constexpr Range kRanges214[] = {
@@ -52,7 +52,8 @@ constexpr Range kRanges268[] = {
     {0, -1, 1, 0, 0.8},
 };
 
-// These two modules know a few rates by codes, and take the matching divider for their time stamps.
+// The KODA-214 and the KODA-268 know a few rates by codes, and take the matching divider for their time
+// stamps.
 double rateOfCode(const Memory& parameters, double rate, double timeBase)
 {
     const bool matches = parameters.get<uint32_t>(24) == uint32_t(timeBase / rate);
@@ -74,7 +75,7 @@ double scanRate268(const Memory& parameters, const Card& card)
     return code >= std::size(kRates) ? 0 : rateOfCode(parameters, kRates[code], card.routedTimeBase());
 }
 
-// The same for all modules, at `state` in their blocks.
+// Clocked input has the same form in all modules, with its state at `state` of the block.
 constexpr ClockedInputModel clockedInput(uint32_t state, double (*rate)(const Memory&, const Card&) = nullptr)
 {
     return {
@@ -111,7 +112,7 @@ constexpr ClockedInputModel clockedInput(uint32_t state, double (*rate)(const Me
     };
 }
 
-// Its converter takes the channels in turn, and its triggers wait for so many conversions.
+// The converter of a KODA-238 takes the channels in turn, and its triggers count conversions.
 constexpr ClockedInputModel kClockedInput238 = [] {
     ClockedInputModel model = clockedInput(0xEC);
     model.delaysCountSamples = true;
@@ -266,7 +267,7 @@ constexpr DigitalLinesModel kLines173 = {
 constexpr DigitalLinesModel kLines185 = {.outputs = {2}};
 
 // The ports keep their records as the analog inputs do, but have other parameters.
-constexpr ClockedInputModel portInput(uint32_t state)
+constexpr ClockedInputModel portInput(uint32_t state, uint32_t eventWords)
 {
     ClockedInputModel model = clockedInput(state);
     model.kind = kDigitalAcquisition;
@@ -283,6 +284,7 @@ constexpr ClockedInputModel portInput(uint32_t state)
                     .triggers = {48, 88}};
     model.parameters = state - 0x84;
     model.divider.word = 28;
+    model.eventWords = eventWords;
     return model;
 }
 
@@ -309,10 +311,8 @@ constexpr ClockedOutputModel portOutput(uint32_t state, uint32_t eventWords)
     };
 }
 
-constexpr ClockedInputModel kPortInput161 = portInput(424);
-constexpr ClockedInputModel kPortInput173 = portInput(1120);
-constexpr uint32_t kPortInputEvents161 = 29308 + 18 * 4;
-constexpr uint32_t kPortInputEvents173 = 30004 + 54 * 4;
+constexpr ClockedInputModel kPortInput161 = portInput(424, 29308 + 18 * 4);
+constexpr ClockedInputModel kPortInput173 = portInput(1120, 30004 + 54 * 4);
 constexpr ClockedOutputModel kPortOutput161 = portOutput(29272, 29308 + 22 * 4);
 constexpr ClockedOutputModel kPortOutput173 = portOutput(29968, 30004 + 58 * 4);
 constexpr ClockedOutputModel kPortOutput185 = portOutput(192, 228);
@@ -324,21 +324,15 @@ constexpr PolledFlashModel kFlash = {
 
 extern const Family koda161 = {
     .driver = "zelkoda",
-    .products =
-        {
-            {0x848, "KODA-161"},
-        },
+    .products = {{0x848, "KODA-161"}},
     .blockSize = 29420,
-    .boardId = 0x10,
-    .boardVersion = 0x14,
-    .firmwareVersion = 0x18,
-    .slot = 0x1C,
+    .head = kHead,
     .watchdog = {0x30, 2},
     .time = kTime,
     .modules =
         {
             module<DigitalLines, kLines161>,
-            module<ClockedPortInput, kPortInput161, kPortInputEvents161>,
+            module<ClockedPortInput, kPortInput161>,
             module<ClockedPortOutput, kPortOutput161>,
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
@@ -347,21 +341,15 @@ extern const Family koda161 = {
 
 extern const Family koda173 = {
     .driver = "zelkoda",
-    .products =
-        {
-            {0x855, "KODA-173"},
-        },
+    .products = {{0x855, "KODA-173"}},
     .blockSize = 30260,
-    .boardId = 0x10,
-    .boardVersion = 0x14,
-    .firmwareVersion = 0x18,
-    .slot = 0x1C,
+    .head = kHead,
     .watchdog = {0x30, 6},
     .time = kTime,
     .modules =
         {
             module<DigitalLines, kLines173>,
-            module<ClockedPortInput, kPortInput173, kPortInputEvents173>,
+            module<ClockedPortInput, kPortInput173>,
             module<ClockedPortOutput, kPortOutput173>,
             module<PolledFlash, kFlash>,
             module<ChassisFlash>,
@@ -370,15 +358,9 @@ extern const Family koda173 = {
 
 extern const Family koda185 = {
     .driver = "zelkoda",
-    .products =
-        {
-            {0x849, "KODA-185"},
-        },
+    .products = {{0x849, "KODA-185"}},
     .blockSize = 252,
-    .boardId = 0x10,
-    .boardVersion = 0x14,
-    .firmwareVersion = 0x18,
-    .slot = 0x1C,
+    .head = kHead,
     .watchdog = {0x30, 2},
     .modules =
         {
@@ -391,15 +373,9 @@ extern const Family koda185 = {
 
 extern const Family koda214 = {
     .driver = "zelkoda",
-    .products =
-        {
-            {0x84E, "KODA-214"},
-        },
+    .products = {{0x84E, "KODA-214"}},
     .blockSize = 29092,
-    .boardId = 0x10,
-    .boardVersion = 0x14,
-    .firmwareVersion = 0x18,
-    .slot = 0x1C,
+    .head = kHead,
     .time = kTime,
     .eventWords = 0x718C,
     .events = {{EvtBufferedAiDataReady},
@@ -419,18 +395,12 @@ extern const Family koda214 = {
 
 extern const Family koda226 = {
     .driver = "zelkoda",
-    .products =
-        {
-            {0x84F, "KODA-226"},
-        },
+    .products = {{0x84F, "KODA-226"}},
     .blockSize = 29196,
-    .boardId = 0x10,
-    .boardVersion = 0x14,
-    .firmwareVersion = 0x18,
-    .slot = 0x1C,
+    .head = kHead,
     .time = kTime,
     .eventWords = 0x71F8,
-    .events = kEvents,
+    .events = kInputEvents,
     .modules =
         {
             module<AnalogInput, kInputs226>,
@@ -448,18 +418,12 @@ extern const Family koda226 = {
 
 extern const Family koda238 = {
     .driver = "zelkoda",
-    .products =
-        {
-            {0x84A, "KODA-238"},
-        },
+    .products = {{0x84A, "KODA-238"}},
     .blockSize = 28972,
-    .boardId = 0x10,
-    .boardVersion = 0x14,
-    .firmwareVersion = 0x18,
-    .slot = 0x1C,
+    .head = kHead,
     .time = kTime,
     .eventWords = 0x7118,
-    .events = kEvents,
+    .events = kInputEvents,
     .modules =
         {
             module<AnalogInput, kInputs238>,
@@ -471,15 +435,9 @@ extern const Family koda238 = {
 
 extern const Family koda249 = {
     .driver = "zelkoda",
-    .products =
-        {
-            {0x84B, "KODA-249"},
-        },
+    .products = {{0x84B, "KODA-249"}},
     .blockSize = 272,
-    .boardId = 0x10,
-    .boardVersion = 0x14,
-    .firmwareVersion = 0x18,
-    .slot = 0x1C,
+    .head = kHead,
     .modules =
         {
             module<AnalogOutput, kOutputs249>,
@@ -491,18 +449,12 @@ extern const Family koda249 = {
 
 extern const Family koda253 = {
     .driver = "zelkoda",
-    .products =
-        {
-            {0x84D, "KODA-253"},
-        },
+    .products = {{0x84D, "KODA-253"}},
     .blockSize = 28980,
-    .boardId = 0x10,
-    .boardVersion = 0x14,
-    .firmwareVersion = 0x18,
-    .slot = 0x1C,
+    .head = kHead,
     .time = kTime,
     .eventWords = 0x7120,
-    .events = kEvents,
+    .events = kInputEvents,
     .modules =
         {
             module<AnalogInput, kInputs253>,
@@ -514,18 +466,12 @@ extern const Family koda253 = {
 
 extern const Family koda268 = {
     .driver = "zelkoda",
-    .products =
-        {
-            {0x86D, "KODA-268"},
-        },
+    .products = {{0x86D, "KODA-268"}},
     .blockSize = 29084,
-    .boardId = 0x10,
-    .boardVersion = 0x14,
-    .firmwareVersion = 0x18,
-    .slot = 0x1C,
+    .head = kHead,
     .time = kTime,
     .eventWords = 0x7188,
-    .events = kEvents,
+    .events = kInputEvents,
     .modules =
         {
             module<AnalogInput, kInputs268>,

@@ -1,6 +1,6 @@
 // Digital I/O cards of revision B: one driver, but a block of its own for each card.
 #include "sim/cards/counter_layouts.h"
-#include "sim/family.h"
+#include "sim/cards/layouts.h"
 #include "sim/modules/digital_lines.h"
 #include "sim/modules/flash.h"
 
@@ -108,16 +108,9 @@ constexpr CounterModel kCounters438 = {
 
 extern const Family kx492b = {
     .driver = "zelkx492b",
-    .products =
-        {
-            {0x86A, "KX-492-BE"},
-        },
+    .products = {{0x86A, "KX-492-BE"}},
     .blockSize = 712,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
-    .interrupt = {0x24, 4},
-    .baseAddresses = {0x28, 24},
+    .head = kPciHead,
     .registerPages = 1,
     .modules =
         {
@@ -129,16 +122,9 @@ extern const Family kx492b = {
 
 extern const Family kx459b = {
     .driver = "zelkx492b",
-    .products =
-        {
-            {0x86C, "KX-459-B"},
-        },
+    .products = {{0x86C, "KX-459-B"}},
     .blockSize = 2364,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
-    .interrupt = {0x24, 4},
-    .baseAddresses = {0x28, 24},
+    .head = kPciHead,
     .registerPages = 1,
     .modules =
         {
@@ -149,16 +135,9 @@ extern const Family kx459b = {
 
 extern const Family kx438b = {
     .driver = "zelkx492b",
-    .products =
-        {
-            {0x86B, "KX-438-B"},
-        },
+    .products = {{0x86B, "KX-438-B"}},
     .blockSize = 1688,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
-    .interrupt = {0x24, 4},
-    .baseAddresses = {0x28, 24},
+    .head = kPciHead,
     .registerPages = 1,
     .modules =
         {

@@ -1,5 +1,5 @@
 // Simultaneous analog-input cards.
-#include "sim/family.h"
+#include "sim/cards/layouts.h"
 #include "sim/modules/analog_input.h"
 #include "sim/modules/flash.h"
 #include "sim/modules/two_point_calibration.h"
@@ -86,18 +86,11 @@ extern const Family kx606 = {
             {0x867, "KX-606L-A", 8},
         },
     .blockSize = 37344,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
-    .interrupt = {0x24, 4},
-    .baseAddresses = {0x28, 24},
+    .head = kPciHead,
     .registerPages = 1,
     .time = {.ticksPerSecond = 100e6, .counter = 0xC0, .originTicks = 0x4C, .originTime = 0x54},
     .eventWords = 0x91CC,
-    .events = {{EvtBufferedAiDataReady},
-               {EvtBufferedAiOverrun},
-               {EvtBufferedAiStopped},
-               {EvtBufferedAiCacheOverflow}},
+    .events = kInputEvents,
     .modules =
         {
             module<AnalogInput, kInputs>,

@@ -1,7 +1,7 @@
 // Counter card.
 #include "sim/card.h"
 #include "sim/cards/counter_layouts.h"
-#include "sim/family.h"
+#include "sim/cards/layouts.h"
 #include "sim/modules/counter_encoders.h"
 #include "sim/modules/counter_rings.h"
 #include "sim/modules/digital_lines.h"
@@ -89,16 +89,9 @@ constexpr CardFlashModel kFlash = {
 
 extern const Family kx615 = {
     .driver = "zelkx615",
-    .products =
-        {
-            {0x831, "KX-615"},
-        },
+    .products = {{0x831, "KX-615"}},
     .blockSize = 1452,
-    .boardId = 0x10,
-    .boardVersion = 0x1C,
-    .firmwareVersion = 0x20,
-    .interrupt = {0x28, 4},
-    .baseAddresses = {0x2C, 32},
+    .head = kFirstGenerationHead,
     .registerPages = 1,
     .mailboxData = 32,
     .modules =

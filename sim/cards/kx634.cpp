@@ -94,23 +94,13 @@ constexpr TwoPointModel kCalibration = {
 
 extern const Family kx634 = {
     .driver = "zelkx634",
-    .products =
-        {
-            {0x83D, "KX-634"},
-        },
+    .products = {{0x83D, "KX-634"}},
     .blockSize = 21128,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
-    .interrupt = {0x20, 4},
-    .baseAddresses = {0x24, 24},
+    .head = kInputCardHead,
     .registerPages = 1,
     .time = {.ticksPerSecond = 100e6, .counter = 0xD0, .originTicks = 72, .originTime = 80},
     .eventWords = 21104,
-    .events = {{EvtBufferedAiDataReady},
-               {EvtBufferedAiOverrun},
-               {EvtBufferedAiStopped},
-               {EvtBufferedAiCacheOverflow}},
+    .events = kInputEvents,
     .modules =
         {
             module<AnalogInput, kInputs>,

@@ -1,6 +1,5 @@
 // Analog-input card with 32 channels.
 #include "sim/cards/layouts.h"
-#include "sim/family.h"
 #include "sim/modules/analog_input.h"
 #include "sim/modules/flash.h"
 #include "sim/modules/two_point_calibration.h"
@@ -72,23 +71,13 @@ constexpr TwoPointModel kCalibration = {
 
 extern const Family kx648 = {
     .driver = "zelkx648",
-    .products =
-        {
-            {0x83F, "KX-648"},
-        },
+    .products = {{0x83F, "KX-648"}},
     .blockSize = 29100,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
-    .interrupt = {0x20, 4},
-    .baseAddresses = {0x24, 24},
+    .head = kInputCardHead,
     .registerPages = 1,
     .time = {.ticksPerSecond = 100e6, .counter = 0xD0, .originTicks = 72, .originTime = 80},
     .eventWords = 29080,
-    .events = {{EvtBufferedAiDataReady},
-               {EvtBufferedAiOverrun},
-               {EvtBufferedAiStopped},
-               {EvtBufferedAiCacheOverflow}},
+    .events = kInputEvents,
     .modules =
         {
             module<AnalogInput, kInputs>,

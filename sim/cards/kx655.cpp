@@ -1,15 +1,5 @@
 // Multifunction cards of the first generation, 12 bits.
-#include "sim/card.h"
-#include "sim/cards/counter_layouts.h"
-#include "sim/cards/layouts.h"
-#include "sim/cards/output_ranges.h"
-#include "sim/cards/ranges.h"
-#include "sim/family.h"
-#include "sim/modules/analog_input.h"
-#include "sim/modules/analog_output.h"
-#include "sim/modules/digital_lines.h"
-#include "sim/modules/first_generation_calibration.h"
-#include "sim/modules/flash.h"
+#include "sim/cards/first_generation.h"
 
 namespace sim {
 
@@ -41,65 +31,15 @@ constexpr AnalogInputModel kInputs = {
         },
 };
 
-constexpr AnalogOutputModel kOutputs = {
-    .channels = 2,
-    .bits = 12,
-    .shift = 20,
-    .registers = {.first = 0x274, .load = 0x200},
-    .ranges = kCardOutputRanges,
-    .gains = 0x180,
-    .gainSize = 4,
-    .references = 0x188,
-    .clocked =
-        {
-            .layout = {.size = 124,
-                       .clockSource = 12,
-                       .rate = 20,
-                       .divider = 28,
-                       .sectionLength = 32,
-                       .ringLength = 40,
-                       .triggers = {44, 84}},
-            .parameters = 0x1C8,
-            .scanRate = countingDown<100'000'000>,
-            .state = 0x1AC,
-            .ringLength = 0x1B4,
-            .userPosition = 0x1B8,
-            .kernelPosition = 0x1BC,
-            .wrapped = 0x1C0,
-            .eventWords = 0x3D8,
-        },
-};
+constexpr AnalogOutputModel kOutputs = firstGenerationOutputs(12, 0x200, 0x180, 124, 0x3D8);
 
-// Three ports of either direction, or two input ports and an output port.
-constexpr DigitalLinesModel digitalLines(uint32_t inputs)
-{
-    const bool fixed = inputs == 2;
-    return {
-        .inputs = {inputs, 0x300},
-        .outputs = {.count = fixed ? 1u : 3u, .registers = 0x300, .first = fixed ? 2u : 0u},
-        .outputCopy = 0x265,
-        .directions = {0x25F, fixed ? 0u : 3u},
-        .openStates = {0x25C, 3},
-        .filterMasks = {0x26E, inputs},
-        .blockTime = {.code = {0x274, 4}, .count = inputs, .start = 1},
-        .edgeCodes = {0x26B, inputs},
-        .changeMasks = {0x2A5, inputs},
-        .patternMasks = {0x2A8, inputs},
-        .patternValues = {0x2AB, inputs},
-        .events = {.words = 0x3C4 + 10 * 4, .portsInTurn = 3, .snapshots = 0x27A, .recordSize = 5},
-    };
-}
-
-constexpr DigitalLinesModel kLines = digitalLines(3);
-constexpr DigitalLinesModel kFixedLines = digitalLines(2);
+constexpr DigitalLinesModel kLines = firstGenerationLines(3, 0x25C, 0x3C4 + 10 * 4);
+constexpr DigitalLinesModel kFixedLines = firstGenerationLines(2, 0x25C, 0x3C4 + 10 * 4);
 
 constexpr CounterModel kCounters = multifunctionCounters(0x2C4, 0x410);
 
 constexpr uint32_t kSelectors[] = {3, 0, 1, 0, 2, 0, 0, 0, 0, 5, 7, 4, 6};
 constexpr FirstGenerationCalibrationModel kCalibration = {.reference = 5, .selectors = kSelectors};
-
-constexpr CardFlashModel kFlash = {
-    .address = 0x200000, .alsoFromZero = true, .handshake = Handshake::CodeFirst};
 
 } // namespace
 
@@ -112,18 +52,10 @@ extern const Family kx655 = {
             {0x847, "QD-655B"},
         },
     .blockSize = 1056,
-    .boardId = 0x10,
-    .boardVersion = 0x1C,
-    .firmwareVersion = 0x20,
-    .interrupt = {0x28, 4},
-    .baseAddresses = {0x2C, 32},
+    .head = kFirstGenerationHead,
     .registerPages = 2,
     .eventWords = 0x3C4,
-    .events = {{EvtPropertyChanged},
-               {EvtBufferedAiDataReady},
-               {EvtBufferedAiOverrun},
-               {EvtBufferedAiStopped},
-               {EvtBufferedAiCacheOverflow}},
+    .events = kFirstGenerationEvents,
     .modules =
         {
             module<AnalogInput, kInputs>,
@@ -132,7 +64,7 @@ extern const Family kx655 = {
             only<module<DigitalLines, kFixedLines>, ProductQD655B>,
             module<Counters, kCounters>,
             module<FirstGenerationCalibration, kCalibration>,
-            module<CardFlash, kFlash>,
+            module<CardFlash, kFirstGenerationFlash>,
         },
 };
 

@@ -38,11 +38,11 @@ extern const Family kx693 = {
             {0x842, "KX-693L"},
         },
     .blockSize = 244,
-    .boardId = 0x10,
-    .boardVersion = 0x1C,
-    .firmwareVersion = 0x20,
-    .interrupt = {0x28, 4},
-    .baseAddresses = {0x2C, 24},
+    .head = {.boardId = 0x10,
+             .boardVersion = 0x1C,
+             .firmwareVersion = 0x20,
+             .interrupt = 0x28,
+             .baseAddresses = {0x2C, 24}},
     .registerPages = 1,
     .modules =
         {

@@ -29,8 +29,8 @@ void powerUp(Card& card)
     block.set(0x50, 1e6);
     block.set(0x58, kHighestRate);
     block.set(0x60, 1000.0);           // the lowest one of a channel
-    block.set(0x68, 16u);              // bits of a code
-    block.set<uint16_t>(0x6C, 0xFFFC); // and those that the converters give
+    block.set(0x68, 16u);              // the size of a code in bits
+    block.set<uint16_t>(0x6C, 0xFFFC); // the bits that the converters give
     block.set(0x70, 1u);               // triggers have a hysteresis
     block.set(0x130, 1u);              // the internal clock, for instant reads
     block.set(0x154, 100e6);           // base clock of clocked acquisition
@@ -107,10 +107,7 @@ extern const Family kx970 = {
             {0x82A, "KX-970"},
         },
     .blockSize = 2884392,
-    .boardId = 0x0C,
-    .boardVersion = 0x18,
-    .interrupt = {0x28, 4},
-    .baseAddresses = {0xE0, 24},
+    .head = {.boardId = 0x0C, .boardVersion = 0x18, .interrupt = 0x28, .baseAddresses = {0xE0, 24}},
     .registerPages = 1,
     .registersAt = 0x400,
     .time = {.rate = 0x154, .counter = 0x258},

@@ -71,10 +71,7 @@ extern const Family kx981 = {
             {0x838, "KX-981"},
         },
     .blockSize = 484,
-    .boardId = 0x14,
-    .boardVersion = 0x20,
-    .interrupt = {0x2C, 4},
-    .baseAddresses = {0x30, 32},
+    .head = {.boardId = 0x14, .boardVersion = 0x20, .interrupt = 0x2C, .baseAddresses = {0x30, 32}},
     .registerPages = 1,
     .mailboxData = 32,
     .modules =

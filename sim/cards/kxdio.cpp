@@ -1,7 +1,7 @@
 // Digital I/O cards, some with counters.
 #include "sim/card.h"
 #include "sim/cards/counter_layouts.h"
-#include "sim/family.h"
+#include "sim/cards/layouts.h"
 #include "sim/modules/flash.h"
 #include "sim/modules/freezing_lines.h"
 
@@ -123,11 +123,7 @@ extern const Family kxdio = {
             {0x82E, "KX-416"},
         },
     .blockSize = 2736,
-    .boardId = 0x10,
-    .boardVersion = 0x1C,
-    .firmwareVersion = 0x20,
-    .interrupt = {0x2C, 4},
-    .baseAddresses = {0x30, 32},
+    .head = kDigitalHead,
     .registerPages = 1,
     .modules =
         {

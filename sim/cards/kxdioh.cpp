@@ -1,6 +1,6 @@
 // Digital I/O cards with an interrupt per channel.
 #include "sim/card.h"
-#include "sim/family.h"
+#include "sim/cards/layouts.h"
 #include "sim/modules/digital_lines.h"
 #include "sim/modules/flash.h"
 
@@ -82,11 +82,7 @@ extern const Family kxdioh = {
             {0x844, "KX-409DH"},
         },
     .blockSize = 3108,
-    .boardId = 0x10,
-    .boardVersion = 0x1C,
-    .firmwareVersion = 0x20,
-    .interrupt = {0x2C, 4},
-    .baseAddresses = {0x30, 32},
+    .head = kDigitalHead,
     .registerPages = 1,
     .mailboxData = 32,
     .modules =

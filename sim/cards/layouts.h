@@ -2,10 +2,26 @@
 #ifndef ZELK_SIM_LAYOUTS_H
 #define ZELK_SIM_LAYOUTS_H
 
+#include "sim/family.h"
 #include "sim/modules/clocked_input_model.h"
-#include "sim/modules/clocked_output_model.h"
 
 namespace sim {
+
+// The head of the PCI cards and what was made after them.
+constexpr BlockHead kPciHead = {0x0C, 0x10, 0x14, 0x24, {0x28, 24}};
+// The head of later cards for analog input.
+constexpr BlockHead kInputCardHead = {0x0C, 0x10, 0x14, 0x20, {0x24, 24}};
+constexpr BlockHead kFirstGenerationHead = {0x10, 0x1C, 0x20, 0x28, {0x2C, 32}};
+constexpr BlockHead kDigitalHead = {0x10, 0x1C, 0x20, 0x2C, {0x30, 32}};
+constexpr BlockHead kUsbHead = {0x0C, 0x10, 0x14};
+
+constexpr std::initializer_list<EventWords> kInputEvents = {
+    {EvtBufferedAiDataReady}, {EvtBufferedAiOverrun}, {EvtBufferedAiStopped}, {EvtBufferedAiCacheOverflow}};
+constexpr std::initializer_list<EventWords> kFirstGenerationEvents = {{EvtPropertyChanged},
+                                                                      {EvtBufferedAiDataReady},
+                                                                      {EvtBufferedAiOverrun},
+                                                                      {EvtBufferedAiStopped},
+                                                                      {EvtBufferedAiCacheOverflow}};
 
 // The settings of a clocked acquisition on the PCI cards and what was made after them.
 constexpr ParameterLayout pciParameters(uint32_t size)
@@ -23,31 +39,7 @@ constexpr ParameterLayout pciParameters(uint32_t size)
             .ringLength = 0x2C};
 }
 
-// Of their digital inputs, which have the length of a section twice: as it counts, and as it was asked for.
-constexpr ParameterLayout pciPortParameters(uint32_t size)
-{
-    ParameterLayout layout = pciParameters(size);
-    layout.sectionCount = 10 * 4;
-    layout.cycles = 11 * 4;
-    layout.ringLength = 12 * 4;
-    return layout;
-}
-
-// Of their digital outputs.
-constexpr OutputParameters pciPortOutputParameters(uint32_t size, uint32_t sectionsWord, uint32_t cyclesWord)
-{
-    return {.size = size,
-            .marked = true,
-            .clockSource = 4 * 4,
-            .rate = 5 * 4,
-            .divider = 7 * 4,
-            .sectionLength = 8 * 4,
-            .ringLength = 11 * 4,
-            .sectionCount = sectionsWord * 4,
-            .cycles = cyclesWord * 4};
-}
-
-// Their records.
+// The records of the PCI cards.
 constexpr RecordLayout pciRecords(uint32_t table, uint8_t closed)
 {
     return {.table = table, .size = 24, .flags = 0, .closed = closed, .offset = 4, .written = 8, .read = 16};
@@ -65,32 +57,6 @@ constexpr ParameterLayout kVibrationParameters = {.size = 136,
                                                   .sectionCount = 0x2C,
                                                   .cycles = 0x30,
                                                   .ringLength = 0x34};
-
-// And on the multifunction cards of the first generation, some of which have no mark.
-constexpr ParameterLayout firstGenerationParameters(int32_t mark)
-{
-    return {.size = 144,
-            .mark = mark,
-            .start = 0x04,
-            .count = 0x08,
-            .clockSource = 0x1C,
-            .rate = 0x20,
-            .sectionLength = 0x30,
-            .sectionCount = 0x34,
-            .cycles = 0x38,
-            .ringLength = 0x3C};
-}
-
-// Their pacer converts a row of channels while a bit of one register is set. Until a driver has loaded it, it
-// takes all channels, as the kernel driver has left it.
-template <uint32_t running>
-bool pacerConverts(const Memory& registers, uint32_t channel)
-{
-    const bool loaded = registers.get<uint32_t>(0x13C) != 0;
-    const uint32_t row = registers.get<uint32_t>(0x134);
-    const bool runs = (registers.get<uint32_t>(running) & 1) != 0;
-    return !loaded || (runs && (row & 0xF) <= channel && channel <= (row >> 16 & 0xF));
-}
 
 } // namespace sim
 

@@ -1,5 +1,5 @@
 // Fast simultaneous analog-input cards.
-#include "sim/family.h"
+#include "sim/cards/layouts.h"
 #include "sim/modules/analog_input.h"
 #include "sim/modules/digital_lines.h"
 #include "sim/modules/flash.h"
@@ -95,18 +95,11 @@ extern const Family nm527 = {
             {0x858, "NM-527L", 4},
         },
     .blockSize = 45852,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
-    .interrupt = {0x20, 4},
-    .baseAddresses = {0x24, 24},
+    .head = kInputCardHead,
     .registerPages = 1,
     .time = {.ticksPerSecond = 100e6, .counter = 0xD0, .originTicks = 0x48, .originTime = 0x50},
     .eventWords = 0xB278,
-    .events = {{EvtBufferedAiDataReady},
-               {EvtBufferedAiOverrun},
-               {EvtBufferedAiStopped},
-               {EvtBufferedAiCacheOverflow}},
+    .events = kInputEvents,
     .modules =
         {
             module<AnalogInput, kInputs>,

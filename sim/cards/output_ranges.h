@@ -6,7 +6,7 @@
 
 namespace sim {
 
-// Of the multifunction cards
+// The ranges of the multifunction cards
 constexpr Range kCardOutputRanges[] = {
     {1, -10, 10},
     {2, -5, 5},

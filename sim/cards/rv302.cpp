@@ -2,7 +2,6 @@
 #include "sim/card.h"
 #include "sim/cards/layouts.h"
 #include "sim/cards/ranges.h"
-#include "sim/family.h"
 #include "sim/modules/analog_input.h"
 #include "sim/modules/analog_output.h"
 #include "sim/modules/counters.h"
@@ -98,9 +97,7 @@ extern const Family rv302 = {
             {0x852, "RV-318"},
         },
     .blockSize = 24956,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
+    .head = kUsbHead,
     .eventWords = 0x6140,
     .events = {{EvtBufferedAiDataReady},
                {EvtBufferedAiOverrun},

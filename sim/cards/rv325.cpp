@@ -1,5 +1,5 @@
 // USB digital I/O module with counters.
-#include "sim/family.h"
+#include "sim/cards/layouts.h"
 #include "sim/modules/counters.h"
 #include "sim/modules/digital_lines.h"
 #include "sim/modules/flash.h"
@@ -40,14 +40,9 @@ constexpr CounterModel kCounters = {
 
 extern const Family rv325 = {
     .driver = "zelrv325",
-    .products =
-        {
-            {0x85A, "RV-325-CE"},
-        },
+    .products = {{0x85A, "RV-325-CE"}},
     .blockSize = 128,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
+    .head = kUsbHead,
     .modules =
         {
             module<DigitalLines, kLines>,

@@ -1,5 +1,5 @@
 // USB digital I/O modules with counters.
-#include "sim/family.h"
+#include "sim/cards/layouts.h"
 #include "sim/modules/counters.h"
 #include "sim/modules/digital_lines.h"
 #include "sim/modules/flash.h"
@@ -55,9 +55,7 @@ extern const Family rv339 = {
             {0x865, "RV-339L-BE"},
         },
     .blockSize = 200,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
+    .head = kUsbHead,
     .modules =
         {
             module<DigitalLines, kLines>,

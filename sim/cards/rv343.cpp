@@ -1,5 +1,5 @@
 // USB digital I/O module.
-#include "sim/family.h"
+#include "sim/cards/layouts.h"
 #include "sim/modules/digital_lines.h"
 #include "sim/modules/flash.h"
 
@@ -21,14 +21,9 @@ constexpr DigitalLinesModel kLines = {
 
 extern const Family rv343 = {
     .driver = "zelrv343",
-    .products =
-        {
-            {0x85B, "RV-343-CE"},
-        },
+    .products = {{0x85B, "RV-343-CE"}},
     .blockSize = 160,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
+    .head = kUsbHead,
     .modules =
         {
             module<DigitalLines, kLines>,

@@ -134,14 +134,9 @@ constexpr PacedFlashModel kFlash = {.address = 0, .sectors = 11};
 
 extern const Family rv862 = {
     .driver = "zelrv862",
-    .products =
-        {
-            {0x836, "RV-862"},
-        },
+    .products = {{0x836, "RV-862"}},
     .blockSize = 29372,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
+    .head = kUsbHead,
     .watchdog = {0x28, 3},
     .time = {.ticksPerSecond = 100e6, .originTicks = 0x18, .originTime = 0x20},
     .eventWords = 0x7264,

@@ -1,5 +1,6 @@
 // USB analog-input module.
 #include "sim/card.h"
+#include "sim/cards/layouts.h"
 #include "sim/modules/analog_input.h"
 #include "sim/modules/flash.h"
 #include "sim/modules/rv874_calibration.h"
@@ -48,20 +49,12 @@ constexpr PacedFlashModel kFlash = {.address = 0x10000, .sectors = 9};
 
 extern const Family rv874 = {
     .driver = "zelrv874",
-    .products =
-        {
-            {0x835, "RV-874"},
-        },
+    .products = {{0x835, "RV-874"}},
     .blockSize = 272,
-    .boardId = 0x10,
-    .boardVersion = 0x18,
-    .firmwareVersion = 0x1C,
+    .head = {.boardId = 0x10, .boardVersion = 0x18, .firmwareVersion = 0x1C},
     .time = {.ticksPerSecond = 66666666, .originTicks = 36, .originTime = 44},
     .eventWords = 256,
-    .events = {{EvtBufferedAiDataReady},
-               {EvtBufferedAiOverrun},
-               {EvtBufferedAiStopped},
-               {EvtBufferedAiCacheOverflow}},
+    .events = kInputEvents,
     .modules =
         {
             module<AnalogInput, kInputs>,

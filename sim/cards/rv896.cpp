@@ -1,5 +1,5 @@
 // USB analog-output module.
-#include "sim/family.h"
+#include "sim/cards/layouts.h"
 #include "sim/modules/analog_output.h"
 #include "sim/modules/flash.h"
 #include "sim/modules/rv896_calibration.h"
@@ -48,14 +48,9 @@ constexpr PacedFlashModel kFlash = {.address = 0x10000, .sectors = 9};
 
 extern const Family rv896 = {
     .driver = "zelrv896",
-    .products =
-        {
-            {0x83B, "RV-896"},
-        },
+    .products = {{0x83B, "RV-896"}},
     .blockSize = 156,
-    .boardId = 0x0C,
-    .boardVersion = 0x10,
-    .firmwareVersion = 0x14,
+    .head = kUsbHead,
     .modules =
         {
             module<AnalogOutput, kOutputs>,

@@ -124,7 +124,7 @@ bool Master::request(uint32_t number, uint8_t* block)
         return listSlaves(withAddress(block, 4));
     case IOCTL_VXECAT_GET_DRV_VER:
         return tellVersion(withAddress(block, 4));
-    default: { // the others begin with a slave's id
+    default: { // the other requests begin with a slave's id
         const uint32_t place = block ? Memory(block, 4).get<uint32_t>(0) - 1 : UINT32_MAX;
         return place < m_slaves.size() && serve(*m_slaves[place], number, block);
     }
@@ -221,7 +221,7 @@ bool Master::exchange(Slave& slave, uint32_t number, uint8_t* block)
     }
 }
 
-// As much as fits, with the length of all of it.
+// Gives a program as much of the data as fits, and the length of all.
 bool Master::handOut(const Slave& slave, const Bytes& data, Memory block, uint32_t lengthAt)
 {
     if (data.empty() || !addressIn(block)) {

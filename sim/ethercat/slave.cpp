@@ -159,6 +159,7 @@ uint32_t Slave::entry(uint16_t object, uint8_t subIndex) const
 void Slave::setEntry(uint16_t object, uint8_t subIndex, uint32_t value)
 {
     MachineLock lock;
+    catchUp();
     m_dictionary.at({object, subIndex}).value = value;
 }
 

@@ -1,7 +1,7 @@
 // A simulated remote module as the master sees it: its record, working status, process images, object
 // dictionary, flash and EEPROM. The kinds in the other files add the terminals.
 //
-// Its flash takes an image that begins with the product's name. The version in it stands behind
+// The module's flash takes an image that begins with the product's name. The version in it stands behind
 // "-1234567A123".
 #ifndef ZELK_SIM_ETHERCAT_SLAVE_H
 #define ZELK_SIM_ETHERCAT_SLAVE_H

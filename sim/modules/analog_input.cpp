@@ -258,7 +258,7 @@ const Range& AnalogInput::rangeOf(uint32_t channel) const
     return *m_model.findRange(frontEnd->gainOf(channel, gainSet(channel)));
 }
 
-// Of a pair, the even channel's setting counts.
+// The setting of the even channel counts for both of a pair.
 bool AnalogInput::isPair(uint32_t channel) const
 {
     return m_model.pairs && m_card.block.get<uint8_t>(m_model.settings[ConnectionType] + (channel & ~1u)) ==

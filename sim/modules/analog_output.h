@@ -20,7 +20,7 @@ public:
 
     // At a channel's terminal, in volts or milliamperes.
     double value(uint32_t channel) const;
-    // What its converter holds, and how much one code more would add to the value.
+    // What the channel's converter holds, and how much one code more would add to the value.
     uint32_t code(uint32_t channel) const;
     double step(uint32_t channel) const;
     const Range& rangeOf(uint32_t channel) const;
@@ -39,7 +39,7 @@ public:
     BackEnd* backEnd = &m_plainBackEnd;
     CodePair codesOf(uint32_t channel,
                      const Range& range) const; // of its reference values, as from the factory
-    void loadSamples();                         // those that wait in the registers
+    void loadSamples();                         // from the registers, where they wait
     void convert(uint32_t channel, uint32_t sample);
 
 private:

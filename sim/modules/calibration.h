@@ -35,7 +35,7 @@ public:
     void setErrors(const Errors& errors);
     // The device stays busy and takes no command.
     void hang(bool hangs = true);
-    // It takes codes for its trims as if all were well, but keeps the old ones.
+    // The device takes codes for its trims as if all were well, but keeps the old ones.
     void ignoreCodes();
 
     // A device keeps some trims once for each range: in banks.
@@ -46,7 +46,7 @@ public:
         auto operator<=>(const Trim&) const = default;
     };
     using Trims = std::map<Trim, uint32_t>;
-    Trims changedTrims() const; // those at work that are not as from the factory
+    Trims changedTrims() const; // the trims at work that are not as from the factory
 
     // No calibration source is switched on, and every range is as the kernel driver has set it.
     virtual bool atRest() const = 0;

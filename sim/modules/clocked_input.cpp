@@ -70,7 +70,7 @@ void ClockedInput::powerDown()
     m_marks = nullptr;
 }
 
-// Nor does one whose ring is gone.
+// A module whose ring is gone takes no more samples either.
 void ClockedInput::unmapped(const void* address, size_t)
 {
     if (address == m_marks) {
@@ -334,7 +334,8 @@ void ClockedInput::tick()
         return;
     }
     const uint64_t end = m_endTick ? *m_endTick - std::min(*m_endTick, *m_firstTick) : UINT64_MAX;
-    const auto due = uint64_t(double(m_card.clock.now() - m_startTime) * m_rate / 1e6);
+    constexpr double kRounding = 1e-3; // microseconds: a scan that ends just then is due
+    const auto due = uint64_t((double(m_card.clock.now() - m_startTime) + kRounding) * m_rate / 1e6);
     m_dueScans = std::max(m_dueScans, std::min(due, end));
     transfer();
     if (m_scans >= end && state() == Running) {
@@ -343,7 +344,7 @@ void ClockedInput::tick()
     }
 }
 
-// For another scan
+// Whether the ring takes another scan
 bool ClockedInput::hasRoom()
 {
     if (!m_model.waitsForRoom) {
@@ -523,7 +524,7 @@ void ClockedInput::openRecord()
     }
 }
 
-// The next one is opened first: a driver goes on to it as soon as it sees the flag.
+// The next record is opened first: a driver goes on to it as soon as it sees the flag of the closed one.
 void ClockedInput::closeRecord()
 {
     publish();

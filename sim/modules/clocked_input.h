@@ -95,8 +95,8 @@ private:
     double m_startSeconds = 0;           // of the signals
     std::optional<uint64_t> m_firstTick; // none while it waits for its chassis
     std::optional<uint64_t> m_endTick;
-    uint64_t m_dueScans = 0; // that the card has taken
-    uint64_t m_scans = 0;    // and that have reached the ring
+    uint64_t m_dueScans = 0; // taken by the card
+    uint64_t m_scans = 0;    // written to the ring
     uint64_t m_room = 0;     // samples that it is known to have room for
     bool m_waitsForResume = false;
     uint64_t m_scansInRecord = 0;

@@ -49,10 +49,10 @@ struct RecordLayout {
     bool timeStamp = false; // 56 bits at its beginning
     uint32_t flags = 0;     // a byte
     uint8_t open = 0;       // the flag of a record in use
-    uint8_t closed = 0;     // and of one to which nothing will be added
+    uint8_t closed = 0;     // the flag of a record to which nothing will be added
     uint32_t offset = 0;    // in the ring, of the next unread sample
     uint32_t written = 0;   // samples so far
-    uint32_t read = 0;      // and those that the driver took
+    uint32_t read = 0;      // samples that the driver took
     bool longCounts = true; // 64 bits each
 };
 
@@ -77,7 +77,7 @@ struct MarkModel {
 struct ClockedInputModel {
     InputKind kind = kAnalogAcquisition;
     ParameterLayout layout = {};
-    uint32_t parameters = 0; // those in force
+    uint32_t parameters = 0; // the parameter block in force
     ClockDivider divider = {};
     // The scans per second that another kind of clock makes of what the driver has put into the block and
     // into the registers.
@@ -95,20 +95,22 @@ struct ClockedInputModel {
     uint32_t stopCount = 0; // the most samples that can be left when it has stopped
     uint32_t recordCount = 0;
 
-    // How the driver learns of new samples: from the table of records ...
+    // How a driver learns of new samples: from the table of records, and on some cards from a counter.
     uint32_t firstRecord = 0;
     uint32_t lastRecord = 0;    // when it differs from the first
     uint32_t stoppedRecord = 0; // the last one that got samples, when the acquisition has stopped
     RecordLayout record = {};
     MarkModel marks = {};
-    uint32_t available = 0; // and this counter
-    // ... or from two positions in the ring.
+    uint32_t available = 0; // that counter
+    // Other cards have two positions in the ring.
     uint32_t writePosition = 0;
     uint32_t readPosition = 0;
     uint32_t wrapped = 0;
     uint32_t startTime = 0;    // microseconds, of the first sample
     uint32_t startTicks = 0;   // or the value of the card's counter
     uint32_t startSeconds = 0; // f64, for the driver, which finds 0 here
+
+    uint32_t eventWords = 0; // data ready, overrun, stopped, cache overflow; 0: the family lists them
 };
 
 } // namespace sim

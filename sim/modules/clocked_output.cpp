@@ -183,7 +183,7 @@ void ClockedOutput::triggered(TriggerAction action, uint64_t tick)
     known = known.value_or(tick);
 }
 
-// The next run begins at the ring's beginning again.
+// After a stop, the next run begins at the ring's beginning again.
 void ClockedOutput::stop()
 {
     if (!isRunning()) {

@@ -65,7 +65,7 @@ private:
 
     uint32_t word(uint32_t offset) const;
     uint32_t parameter(uint32_t offset) const { return word(m_model.parameters + offset); }
-    uint32_t wordOf(Event event) const; // its offset in the block
+    uint32_t wordOf(Event event) const; // the offset of an event's word in the block
     void signal(Event event);
 
     Card& m_card;

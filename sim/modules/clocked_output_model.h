@@ -17,7 +17,7 @@ struct OutputKind {
     uint32_t setRing;
     uint32_t execute;
     EventId firstEvent; // data transmitted; underrun, cache emptied, transmission stopped and stopped follow
-    bool sectionsCountScans = false; // not samples
+    bool sectionsCountScans = false; // else samples
 };
 
 // Where the settings stand in the parameter block that a driver sends; 0 for what the block lacks. The first
@@ -38,7 +38,7 @@ struct OutputParameters {
 // Offsets in the shared block.
 struct ClockedOutputModel {
     OutputParameters layout = {};
-    uint32_t parameters = 0; // those in force
+    uint32_t parameters = 0; // the parameter block in force
     // The scans per second that the card's own clock makes of the divider's word and the other parameters.
     // Without it, the word divides the time base that the chassis gives the module.
     double (*scanRate)(uint32_t divider, const Memory& parameters) = nullptr;
@@ -49,7 +49,7 @@ struct ClockedOutputModel {
     uint32_t kernelPosition = 0;
     uint32_t wrapped = 0;
     uint32_t eventWords = 0;       // transmitted, underrun, transmission stopped, stopped, cache emptied
-    bool eventsByTheirIds = false; // in that order instead
+    bool eventsByTheirIds = false; // the words are in the order of the events' ids
 };
 
 // A clock that counts from the divider's word down to 0.

@@ -63,7 +63,7 @@ void ClockedPortOutput::setPort(uint32_t channel, uint8_t levels)
     }
 }
 
-ClockedPortInput::ClockedPortInput(Card& card, const ClockedInputModel& model, uint32_t eventWords)
+ClockedPortInput::ClockedPortInput(Card& card, const ClockedInputModel& model)
     : ClockedInput(
           card, model, 1,
           [this](uint32_t start, uint32_t count, uint32_t mask) {
@@ -73,10 +73,10 @@ ClockedPortInput::ClockedPortInput(Card& card, const ClockedInputModel& model, u
     , m_card(card)
     , m_lines(*card.module<DigitalLines>())
 {
-    card.countEvents(eventWords, {{EvtBufferedDiDataReady},
-                                  {EvtBufferedDiOverrun},
-                                  {EvtBufferedDiStopped},
-                                  {EvtBufferedDiCacheOverflow}});
+    card.countEvents(model.eventWords, {{EvtBufferedDiDataReady},
+                                        {EvtBufferedDiOverrun},
+                                        {EvtBufferedDiStopped},
+                                        {EvtBufferedDiCacheOverflow}});
 }
 
 void ClockedPortInput::joinBench()

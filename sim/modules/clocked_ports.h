@@ -31,8 +31,7 @@ private:
 
 class ZEL_EXPORT ClockedPortInput : public ClockedInput {
 public:
-    // `eventWords`: data ready, overrun, stopped, cache overflow
-    ClockedPortInput(Card& card, const ClockedInputModel& model, uint32_t eventWords);
+    ClockedPortInput(Card& card, const ClockedInputModel& model);
 
 private:
     void joinBench() override;

@@ -26,7 +26,7 @@ uint32_t Counters::ticks(double seconds, uint32_t shortBy) const
     return uint32_t(std::clamp(round(seconds * m_model.meter.clock) - shortBy, 0.0, double(UINT32_MAX)));
 }
 
-// Of both kinds, within the collection period.
+// Rising and falling edges within the collection period.
 uint32_t Counters::edges(uint32_t counter) const
 {
     const bool chosen = setting(CFG_FmMethodOfCounters, counter) == FmCountCollection;

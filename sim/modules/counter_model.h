@@ -86,7 +86,7 @@ struct CounterRingsModel {
     uint32_t overrun; // offset and count
     uint32_t recordSize;
 
-    uint32_t events = 0;  // their words, unless the family lists them
+    uint32_t events = 0;  // the words that count them, unless the family lists them
     uint64_t spacing = 0; // of the kernel driver's own rings in the device node; 0: drivers bring the memory
 };
 

@@ -11,7 +11,8 @@ class ZEL_EXPORT CounterRings : public Module {
 public:
     CounterRings(Card& card, const CounterRingsModel& model);
 
-    // One for all counters. Those that have no source for it are sampled at each pulse of their own input.
+    // Gives all counters one sample clock. Those that have no source for it are sampled at each pulse of
+    // their own input.
     void connectSampleClock(double frequency);
     // The pulses that a counter has played since it was asked last.
     std::vector<PulseWidth> takePlayed(uint32_t counter);

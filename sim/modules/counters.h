@@ -74,7 +74,7 @@ private:
         bool waits = false;    // for its trigger
         uint64_t reported = 0; // pulses of a timer, or shots
 
-        // Its pulses: `before` up to the time `since`, and `rate` a second from then on.
+        // The counter has had `before` pulses up to the time `since`, and has `rate` a second from then on.
         double before = 0;
         double since = 0;
         double rate = 0;

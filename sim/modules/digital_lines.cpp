@@ -45,7 +45,7 @@ void DigitalLines::listEvents()
     }
 }
 
-// Where a port has one register for both, that reads the levels.
+// A port with one register for input and output reads the levels there.
 void DigitalLines::wireRegisters()
 {
     const DigitalPorts& outputs = m_model.outputs;
@@ -136,7 +136,7 @@ void DigitalLines::setOutputs(uint32_t port, uint8_t levels)
     watchInputs();
 }
 
-// As the kernel driver does it.
+// Keeps the copy that the kernel driver keeps.
 void DigitalLines::setLatch(uint32_t port, uint8_t levels)
 {
     m_latches.at(port) = levels;

@@ -52,8 +52,8 @@ struct DigitalLinesModel {
     Field filterMasks = {};
     BlockTimeModel blockTime = {};
 
-    Field edgeCodes = {};  // an `ActiveSignal` for each interrupt
-    Field edgeChoice = {}; // or a mask of the lines whose edge is the falling one
+    Field edgeCodes = {};  // an `ActiveSignal` for each interrupt;
+    Field edgeChoice = {}; // elsewhere a mask of the lines whose edge is the falling one,
     Field rising = {};     // or a mask for each edge
     Field falling = {};
     Field gates = {};

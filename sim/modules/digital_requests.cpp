@@ -7,7 +7,7 @@ namespace sim {
 
 namespace {
 
-constexpr uint32_t kSettingBytesAt = 12; // after command, first port and count
+constexpr uint32_t kSettingBytesAt = 12; // behind command, first port and count
 constexpr uint32_t kPortBytesAt = 8;     // after first port and count
 
 } // namespace

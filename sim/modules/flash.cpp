@@ -10,7 +10,7 @@ namespace sim {
 
 namespace {
 
-// Where these stand, in the mailbox as in a packet
+// Where a block's parts stand, in the mailbox as in a packet
 constexpr uint32_t kAddressAt = 4;
 constexpr uint32_t kLengthAt = 8;
 constexpr uint32_t kSumAt = 12;

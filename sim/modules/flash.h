@@ -19,7 +19,7 @@ public:
 
     Contents contents() const;
 
-    // So many of the next blocks lose a bit on their way.
+    // Lets the next `blocks` lose a bit on their way.
     void garble(uint32_t blocks);
 
 protected:
@@ -67,7 +67,7 @@ private:
     std::optional<uint32_t> m_announced;
 };
 
-// In a USB module, which wants all its sectors erased first and the running sum with every block.
+// The flash of a USB module, which wants all its sectors erased first and the running sum with every block.
 class ZEL_EXPORT UsbFlash : public Flash {
 public:
     UsbFlash(uint32_t address, uint32_t sectors, uint32_t blockSize);
@@ -93,7 +93,7 @@ struct PacedFlashModel {
     uint32_t sectors;
 };
 
-// It says nothing before the end.
+// A flash that says nothing before the end.
 class ZEL_EXPORT PacedFlash final : public UsbFlash {
 public:
     PacedFlash(Card& card, const PacedFlashModel& model);
@@ -115,7 +115,7 @@ struct PolledFlashModel {
 constexpr PolledFlashModel kDigitalModuleFlash = {
     .erase = 2, .write = 0x80, .status = 3, .target = 1, .address = 0x40000, .sectors = 1, .blockSize = 496};
 
-// It is busy after each step until it has been asked for its status twice.
+// A flash that is busy after each step until it has been asked for its status twice.
 class ZEL_EXPORT PolledFlash : public UsbFlash {
 public:
     PolledFlash(Card& card, const PolledFlashModel& model);
@@ -135,7 +135,7 @@ private:
     bool m_toldReady = false;
 };
 
-// That of the chassis, which each of its modules reaches. The first one has it.
+// The flash of a chassis, which each of its modules reaches. Here the first module has it.
 class ZEL_EXPORT ChassisFlash final : public PolledFlash {
 public:
     explicit ChassisFlash(Card& card);

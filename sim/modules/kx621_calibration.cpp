@@ -80,7 +80,7 @@ uint32_t Kx621Calibration::gainOf(uint32_t channel, uint32_t set) const
     return m_inputGains.isSwitched(channel) ? m_inputGains.now(channel) >> 3 : set;
 }
 
-// Where a calibration has switched a channel to its capacitor, nothing of the signal is taken to pass.
+// Nothing of the signal is taken to pass while a calibration has switched the channel to its capacitor.
 double Kx621Calibration::input(uint32_t channel, const Range& range, double atTerminal) const
 {
     double volts = atTerminal;

@@ -18,7 +18,7 @@ constexpr uint32_t kBusy = 0x80000000;
 constexpr uint32_t kRead = 0x80;
 
 constexpr uint32_t kReferenceTrim = 0x40;
-constexpr double kReferenceStep = 1e-5 / 256; // its code stands in the upper byte
+constexpr double kReferenceStep = 1e-5 / 256; // the code stands in the upper byte
 
 constexpr uint32_t kNearReference = 0x40; // in the number of a comparator's input
 constexpr double kVoltsPerCount = 10.0 / 65536;

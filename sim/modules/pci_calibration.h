@@ -10,7 +10,7 @@ namespace sim {
 struct PciCalibrationModel {
     uint32_t dataBits;
     uint32_t channelSettings;  // registers, 16 bytes apart
-    uint32_t outputRanges = 0; // likewise
+    uint32_t outputRanges = 0; // the same for outputs
     double reference;          // volts
 };
 

@@ -14,9 +14,9 @@ constexpr uint32_t kFirstReferenceTrim = 12;
 constexpr uint32_t kParameters = 17;
 
 constexpr double kReferences[] = {9.99, 4.995, 1.998, 0.999, 4.096};
-constexpr double kReferenceStep = 1e-5 / 0x10000; // their codes stand in the highest byte
+constexpr double kReferenceStep = 1e-5 / 0x10000; // the codes stand in the highest byte
 
-// Where each word begins, with its highest byte
+// The register with the highest byte of each word
 constexpr uint32_t kWordRegisters[] = {30, 54, 33, 57, 42, 66, 45, 69};
 
 constexpr double kCodes = 0x1000000;
@@ -108,7 +108,7 @@ double Rv862Calibration::output(uint32_t channel, const Range& range, double con
     return m_errors.outputs.applyTo(trimmed, span);
 }
 
-// It has no way to say that it is busy, but does not answer.
+// The module has no way to say that it is busy, but does not answer.
 int Rv862Calibration::writeParameter(uint32_t number, uint32_t value)
 {
     if (m_hangs) {
@@ -149,7 +149,7 @@ int Rv862Calibration::runCommand(uint32_t command, Target target, const Request&
         m_toInputs = request.get<uint8_t>(12);
         m_fromOutputs = request.get<uint8_t>(20);
         return 0;
-    case 0x28 << 16 | Outputs: // these set up clocks and filters, which are not simulated
+    case 0x28 << 16 | Outputs: // clocks and filters are not simulated
     case 0x2A << 16 | Outputs:
     case 0x4A << 16 | Device:
         return 0;

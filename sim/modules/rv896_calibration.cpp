@@ -32,7 +32,7 @@ Calibration::Trim Rv896Calibration::trimOf(uint32_t parameter) const
     return {2 * m_channel + parameter - OffsetCode, outputGain(m_channel)};
 }
 
-// After each command it is busy until it has been asked once.
+// After each command the module is busy until it has been asked once.
 int Rv896Calibration::runCommand(uint32_t command, Target target, const Request& request)
 {
     if (command != 0x28 || target != Outputs) {
@@ -57,7 +57,7 @@ int Rv896Calibration::runCommand(uint32_t command, Target target, const Request&
     return 0;
 }
 
-// It keeps only a code that the converter has on trial.
+// The module keeps only a code that the converter has on trial.
 int Rv896Calibration::writeParameter(uint32_t number, uint32_t value)
 {
     m_busy = true;

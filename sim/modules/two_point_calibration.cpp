@@ -8,7 +8,7 @@ namespace sim {
 
 namespace {
 
-constexpr double kReferenceStep = 1e-5; // of its voltage, for each code
+constexpr double kReferenceStep = 1e-5; // of the reference's voltage, for each code
 
 } // namespace
 

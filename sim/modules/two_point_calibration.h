@@ -18,7 +18,7 @@ struct TwoPointModel {
 
     double references[4];        // volts
     uint32_t referenceTrims;     // the number of the first one
-    uint32_t referenceShift = 0; // of such a code in the data register
+    uint32_t referenceShift = 0; // of a reference's code in the data register
     uint32_t firstCode = 0;      // the number of the first pair's first code
 };
 

@@ -23,7 +23,7 @@ protected:
     void outputRangeTaken(uint32_t channel, uint32_t) override { m_outputGains.erase(channel); }
     uint32_t outputGainOf(uint32_t channel, uint32_t set) const override;
 
-    // Both are false for a gain code that the module does not have.
+    // False for a gain code that the module does not have.
     bool switchInput(uint32_t channel, uint32_t gain);
     bool switchOutput(uint32_t channel, uint32_t gain);
     uint32_t inputGain(uint32_t channel) const;
@@ -38,7 +38,7 @@ private:
     std::map<uint32_t, uint32_t> m_outputGains;
 };
 
-// Those that take commands in blocks of 512 bytes: {504, whether an answer is fetched, command, target, 0,
+// Modules that take commands in blocks of 512 bytes: {504, whether an answer is fetched, command, target, 0,
 // data}
 class ZEL_EXPORT BlockCalibration : public UsbCalibration {
 protected:
@@ -46,7 +46,7 @@ protected:
 
     using UsbCalibration::UsbCalibration;
 
-    // These answer 0 or an errno.
+    // Commands and writes answer 0 or an errno.
     virtual int runCommand(uint32_t command, Target target, const Request& request) = 0;
     virtual int writeParameter(uint32_t number, uint32_t value) = 0;
     virtual std::optional<uint32_t> readParameter(uint32_t number) = 0;
@@ -58,7 +58,7 @@ private:
     std::optional<uint32_t> m_answer;
 };
 
-// Those that take control transfers of 256 bytes: {request, slot and unit, address, data}. Their controller
+// Modules that take control transfers of 256 bytes: {request, slot and unit, address, data}. Their controller
 // is busy for a while after each command.
 class ZEL_EXPORT ControllerCalibration : public UsbCalibration {
 protected:

@@ -82,13 +82,18 @@ TEST(CardSettings, RatesOfAClockFromOutside)
     const std::pair<uint32_t, SignalDrop> cases[] = {
         {ProductKX679, SignalExternalClock},  {ProductKL236, SignalExternalClock},
         {ProductKX648, SignalExternalClock},  {ProductNM527, SignalAuxiliaryClock},
-        {ProductKODA238, SignalChassisLine0},
+        {ProductKODA238, SignalChassisLine0}, {ProductKX634, SignalExternalClock},
     };
     for (const auto& [product, source] : cases) {
         OpenInputs card(product);
+        SCOPED_TRACE(card.m_card.product.name);
         ASSERT_EQ(card.set(CFG_ConvertClockSource, source), Success);
-        ASSERT_EQ(card.set(CFG_ConvertClockRatePerChannel, 12345.6, UpdHW), Success);
-        EXPECT_EQ(card.get<double>(CFG_ConvertClockRatePerChannel), 12345.6) << card.m_card.product.name;
+        for (const double rate : {12345.6, 0.001}) { // slower than each card's own clock
+            EXPECT_EQ(card.set(CFG_ConvertClockRatePerChannel, rate, UpdHW), Success);
+            EXPECT_EQ(card.get<double>(CFG_ConvertClockRatePerChannel), rate);
+        }
+        EXPECT_EQ(card.set(CFG_ConvertClockRatePerChannel, -1.0, UpdHW), WarningPropValueOutOfRange);
+        EXPECT_GT(card.get<double>(CFG_ConvertClockRatePerChannel), 0);
     }
 }
 
@@ -601,8 +606,8 @@ TEST(CardSettings, InstantReadsLeaveTheClockOfAnAcquisitionAlone)
         uint32_t divider;
         double rate;
     } cases[] = {
-        {ProductKX679, 0x170, 163, 613e3},
-        {ProductKX655, 0x170, 163, 613e3},
+        {ProductKX679, 0x170, 163, 100e6 / 163},
+        {ProductKX655, 0x170, 163, 100e6 / 163},
         {ProductKX648, 0x144, 162, 100e6 / 163},
         {ProductKX621, 0x194, 549755814, 100e3},
     };

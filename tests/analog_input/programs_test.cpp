@@ -102,12 +102,14 @@ protected:
 // Whatever the interval count is, and though some cards take sections of four scans alone.
 TEST_P(ClockedInputs, FillABufferOfAnyLengthOnce)
 {
-    constexpr int32_t kLengths[][2] = {{500, 0}, {1500, 0}, {1000, 250}, {500, 1000}, {1001, 300}};
+    constexpr int32_t kLengths[][2] = {{500, 0},    {1500, 0}, {1000, 250}, {500, 1000},
+                                       {1001, 300}, {100, 1},  {100, 2}};
     for (const auto& [samples, interval] : kLengths) {
         SCOPED_TRACE(testing::Message() << samples << " samples, interval count " << interval);
         startBuffered(samples, interval, false);
         m_inputs.clocked.acquire(3000);
         EXPECT_EQ(TDaqCtrlBase_getState(m_control), Stopped);
+        EXPECT_LE(m_scans[0], samples + 3 * 4); // up to three more for each section
         take(2 * samples, 0);
     }
 }

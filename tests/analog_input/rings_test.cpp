@@ -106,6 +106,25 @@ TEST(Rings, OverrunsAddUpUntilTheyAreAcknowledged)
     }
 }
 
+// The driver finds some samples lost that the card has yet to report, and more rounds go by while it tells.
+TEST(Rings, RoundsThatGoByWhileAnOverrunIsToldAreCounted)
+{
+    for (uint32_t product : {ProductKX679, ProductKX655, ProductRV874, ProductKX634}) {
+        Acquisition card(product, 1000);
+        SCOPED_TRACE(card.m_card.product.name);
+        uint64_t scansMeanwhile = 2500;
+        card.m_card.answer(IOCTL_DEV_TRIGGER_EVENT, [&](const sim::Request&) {
+            card.m_card.signal(EvtBufferedAiOverrun);
+            card.simulated().clocked.acquire(std::exchange(scansMeanwhile, 0));
+            return 0;
+        });
+        EventStatus ofFormerRun = {};
+        card.m_inputs.EventClearFlag(EvtBufferedAiOverrun, ofFormerRun);
+        EXPECT_EQ(card.unread(), 900u);
+        EXPECT_EQ(card.statusOf(EvtBufferedAiOverrun).AiOverrun.DataCount, 2600u);
+    }
+}
+
 TEST(Rings, TheTimeGoesOnWhenACountStartsAgain)
 {
     for (uint32_t product : {ProductKX621, ProductKX634}) {

@@ -92,6 +92,22 @@ TEST(BufferedOutput, RatesBecomeTheWordsOfEachClock)
     }
 }
 
+TEST(BufferedOutput, AClockFromOutsideHasTheRateThatTheProgramTells)
+{
+    const std::pair<uint32_t, SignalDrop> kCases[] = {{ProductKX679, SignalExternalClock},
+                                                      {ProductKL236, SignalExternalClock},
+                                                      {ProductKODA249, SignalChassisLine0}};
+    for (const auto& [product, source] : kCases) {
+        ClockedOutputs outputs(product);
+        EXPECT_EQ(outputs.set(CFG_ConvertClockSource, source), Success);
+        for (const double rate : {1234.5, 0.001}) { // slower than each card's own clock
+            EXPECT_EQ(outputs.set(CFG_ConvertClockRatePerChannel, rate, UpdHW), Success);
+            EXPECT_EQ(readProperty<double>(outputs.module, CFG_ConvertClockRatePerChannel), rate);
+            EXPECT_EQ(outputs.sent<double>(outputs.model.layout.rate), rate);
+        }
+    }
+}
+
 TEST(BufferedOutput, TheRateDividedByTheChannelsTravelsWithTheNextSend)
 {
     for (const uint32_t product : {ProductKL236, ProductKL258BE}) {
@@ -208,6 +224,7 @@ TEST(BufferedOutput, TheFeaturesInTheDatabaseAreWhatTheDriverAccepts)
     for (const uint32_t product : kClockedProducts) {
         ClockedOutputs outputs(product);
         expectChoices(outputs, CFG_FeatureConvertClockSources, CFG_ConvertClockSource);
+        outputs.set(CFG_ConvertClockSource, SignalInternalClock); // the limits are those of the card's own
         expectLimits(outputs, CFG_FeatureConvertClockRateRange, CFG_ConvertClockRatePerChannel, 1e-4);
         if (outputs.terminals.model().references) {
             expectLimits(outputs, CFG_FeatureExtRefRange, CFG_ExtRefValueForBipolar, 1e-4);

@@ -131,9 +131,13 @@ TEST(UsbCalibration, DrivesOnlyTheOutputThatIsAdjustedAndGivesItBack)
         SCOPED_TRACE(product);
         UsbModule open(product);
         open.chooseRanges();
+        auto& outputs = *open.m_device->module<DaqAoModule>();
+        void* buffer = nullptr;
+        outputs.BfdAoPrepare(1000, buffer); // not all have a clock
         ASSERT_EQ(open.write(0, 1.25), Success);
         ASSERT_EQ(open.write(1, 2.5), Success);
         ASSERT_EQ(open.m_module.subject_ManualAdjStart(id), Success);
+        EXPECT_TRUE(ZelFailed(outputs.BfdAoRun()));
         EXPECT_NEAR(open.outputs().value(0), 1.25, 1e-3);
         EXPECT_GT(open.outputs().value(1), 8.9);
         EXPECT_EQ(open.m_module.subject_ManualAdjStop(id), Success);

@@ -135,6 +135,7 @@ TEST_P(BufferedCounting, DoublesNothingAfterAnOverrunThatNobodyHears)
 
 TEST_P(BufferedCounting, KeepsWhatComesWhileAHandlerHearsOfAnOverrun)
 {
+    std::promise<void> passed; // the time after which it hears of the overrun
     std::promise<void> called;
     Handler slow;
     HeardEvents<DeviceEventArgs> next;
@@ -142,6 +143,7 @@ TEST_P(BufferedCounting, KeepsWhatComesWhileAHandlerHearsOfAnOverrun)
     bench.counters.connect(0, {1000});
     const Control control = bench.select(CtrlBfdEventCounter, 100, 0);
     slow.react = [&] {
+        passed.get_future().wait();
         called.set_value();
         EXPECT_EQ(takeSamples<uint32_t>(control, 0).back(), 7950u);
         bench.pass(0.1);
@@ -152,6 +154,7 @@ TEST_P(BufferedCounting, KeepsWhatComesWhileAHandlerHearsOfAnOverrun)
     bench.pass(3.9);
     EXPECT_EQ(takeSamples<uint32_t>(control, 0).size(), 3900u);
     bench.pass(4.05);
+    passed.set_value();
     called.get_future().get();
     bench.card.signal(EvtPropertyChanged);
     next.next();

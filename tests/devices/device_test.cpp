@@ -210,7 +210,7 @@ TEST(Devices, AreRefusedWhenTheDatabaseNamesNoProduct)
 TEST(Devices, TellWhatTheyAre)
 {
     forEachProduct([](const Expected& expected, sim::Card& card) {
-        card.block.set(card.family.boardId, 5u);
+        card.block.set(card.family.head.boardId, 5u);
         const OpenDevice opened(card, ModeRead);
         ASSERT_EQ(opened.result, Success);
         DaqDevModule& device = *opened.get();
@@ -235,9 +235,9 @@ TEST(Devices, TellWhatTheyAre)
         } else {
             EXPECT_THAT(readList<uint32_t>(device, CFG_DeviceSupportedEvents), ElementsAre(2));
             const uint8_t* const addresses =
-                card.block.at(card.family.baseAddresses.offset, card.family.baseAddresses.size);
+                card.block.at(card.family.head.baseAddresses.offset, card.family.head.baseAddresses.size);
             EXPECT_EQ(readList<uint8_t>(device, CFG_DeviceBaseAddresses),
-                      std::vector<uint8_t>(addresses, addresses + card.family.baseAddresses.size));
+                      std::vector<uint8_t>(addresses, addresses + card.family.head.baseAddresses.size));
             EXPECT_EQ(readProperty<uint32_t>(device, CFG_DeviceInterrupts), 11u);
         }
     });

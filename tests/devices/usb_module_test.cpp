@@ -142,7 +142,7 @@ TEST(UsbModules, GoOnAfterTheyWereUnplugged)
             DaqDevModule& device = *opened.get();
             HANDLE changed = nullptr;
             device.EventGetHandle(EvtPropertyChanged, changed);
-            card.block.set(card.family.boardId, 5u);
+            card.block.set(card.family.head.boardId, 5u);
             Bytes expected = fresh;
             for (const Range& range : ranges) {
                 memset(card.block.at(range.offset, range.size), 0xA5, range.size);

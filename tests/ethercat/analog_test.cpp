@@ -81,6 +81,7 @@ TEST_F(RemoteAnalog, MetersReadTwoVoltagesAndACurrent)
         MapFuncPiece piece;
         uint32_t size = sizeof piece;
         EXPECT_EQ(inputs.GetScaleTable(2, size, &piece), Success);
+        EXPECT_EQ(inputs.SetScaleTable(2, size, &piece), ErrorFuncNotSpted) << "it would scale the raw 0";
         EXPECT_EQ(writeProperty(inputs, CFG_VrgTypeOfChannels, std::array{A_0To3, A_0To3, A_0To3}),
                   ErrorFuncNotSpted);
         EXPECT_THAT(readList<ValueRange>(inputs, CFG_VrgTypeOfChannels),

@@ -31,10 +31,10 @@ struct OpenSlave : OpenDevice {
 // A control as a program has it.
 class Control {
 public:
-    Control(ControlKindBit kind, const Slave& slave)
+    Control(ControlKindBit kind, const Slave& slave, AccessMode mode = ModeWrite)
         : m_control(TDaqCtrlBase_Create(kind))
     {
-        DeviceInformation device = {slave.number, ModeWrite, 0, {}};
+        DeviceInformation device = {slave.number, mode, 0, {}};
         selected = TDaqCtrlBase_setSelectedDevice(m_control, &device);
     }
     Control(const Control&) = delete;

@@ -234,9 +234,15 @@ TEST(FusedAcquisition, GivesUpWhatOnlySomeModulesStillHave)
     void* buffer = nullptr;
     ASSERT_EQ(inputs.BfdAiPrepare(count, buffer), Success);
     ASSERT_EQ(inputs.BfdAiStart(), Success);
+    uint32_t lost = 0;
     for (const auto& [slot, scans] : {std::pair(1, 190), std::pair(2, 240), std::pair(3, 220)}) {
         rack.in<sim::AnalogInput>(size_t(slot)).clocked.acquire(uint64_t(scans));
+        EventStatus overrun = {sizeof overrun, {}};
+        EXPECT_EQ(inputs.EventGetStatus(EvtBufferedAiOverrun, overrun), Success);
+        EXPECT_EQ(inputs.EventClearFlag(EvtBufferedAiOverrun, overrun), Success);
+        lost += overrun.AiOverrun.DataCount;
     }
+    EXPECT_EQ(lost, 4 * 150u);
     Values volts(4 * 100);
     double start = 0;
     EventStatus status = {sizeof status, {}};

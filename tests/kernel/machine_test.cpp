@@ -50,8 +50,7 @@ TEST(Machine, KeepsTheHeadOfABlockWhereACardHasNoSettings)
     const sim::Family family = {.driver = "",
                                 .products = {product},
                                 .blockSize = 64,
-                                .boardId = 8,
-                                .boardVersion = 12,
+                                .head = {.boardId = 8, .boardVersion = 12},
                                 .modules = {sim::module<sim::AnalogInput, kInputs>}};
     sim::Clock clock;
     const sim::Card card({}, family, product, clock);

@@ -7,6 +7,19 @@
 #include "tests/random/random_run.h"
 #include "tests/support/machine_fault.h"
 
+// One of the requests behind the call is refused, if there are as many. The call may fail then, but must do
+// its work when the program repeats it.
+inline ErrorCode repeatIfRefused(RandomRun& run, const std::function<ErrorCode()>& call,
+                                 int32_t mostRequests = 10, bool isDone = false)
+{
+    ErrorCode result = Success;
+    const auto before = uint32_t(run.number(0, mostRequests));
+    const bool wasRefused = MachineFault::refuseOne(
+        before, [&] { result = call(); }, isDone);
+    run.note(wasRefused ? "(refused)" : "");
+    return wasRefused && ZelFailed(result) ? call() : result;
+}
+
 class Bench {
 public:
     Bench(ProductId product, RandomRun& run)
@@ -51,11 +64,10 @@ public:
         return call();
     }
 
-    // Now and then a device refuses one of the requests behind a call. The call may fail then, but must do
-    // its work when the program repeats it.
+    // Now and then a device refuses one of the requests behind a call.
     ErrorCode insist(const std::function<ErrorCode()>& call, int32_t percentRefused = 10)
     {
-        const ErrorCode result = run.chance(percentRefused) ? repeatIfRefused(call) : call();
+        const ErrorCode result = run.chance(percentRefused) ? repeatIfRefused(run, call) : call();
         m_gate.settle();
         return result;
     }
@@ -78,16 +90,6 @@ public:
     const std::vector<std::unique_ptr<sim::Card>>& cards() const { return m_kernel.cards(); }
 
 private:
-    ErrorCode repeatIfRefused(const std::function<ErrorCode()>& call)
-    {
-        constexpr int32_t kMostRequests = 10;
-        ErrorCode result = Success;
-        const auto before = uint32_t(run.number(0, kMostRequests));
-        const bool wasRefused = MachineFault::refuseOne(before, [&] { result = call(); });
-        run.note(wasRefused ? "(refused)" : "");
-        return wasRefused && ZelFailed(result) ? call() : result;
-    }
-
     int32_t plugIn(const std::vector<ProductId>& products)
     {
         std::vector<int32_t> numbers;

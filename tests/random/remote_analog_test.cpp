@@ -1,7 +1,6 @@
-// Remote analog channels: two controls use them and change their ranges, while the master refuses requests
-// and the module goes and comes back.
-#include "tests/ethercat/remote.h"
-#include "tests/random/random_run.h"
+// Remote analog channels: programs use them and change their ranges, while the master refuses requests and
+// the module goes and comes back.
+#include "tests/random/remote_bench.h"
 
 namespace {
 
@@ -19,21 +18,46 @@ MathInterval limitsOf(ValueRange range)
     return {limits.Type, limits.Min * scale, limits.Max * scale};
 }
 
-struct Machine {
-    ~Machine() { ECAT_Close(nullptr); } // after the controls, so that each run starts without a connection
+class Channels : protected RemoteBench {
+protected:
+    using RemoteBench::RemoteBench;
 
-    sim::Kernel kernel;
+    int32_t anyChannel() { return m_run.number(0, int32_t(m_inForce.size()) - 1); }
+    double anyValue(size_t channel)
+    {
+        const MathInterval limits = limitsOf(m_inForce[channel]);
+        return limits.Min + (limits.Max - limits.Min) * m_run.number(0, 100) / 100;
+    }
+    double tolerance(size_t channel, double part) const
+    {
+        const MathInterval limits = limitsOf(m_inForce[channel]);
+        return (limits.Max - limits.Min) * part;
+    }
+
+    // Another process gives a channel the range of its neighbour.
+    size_t copyRange()
+    {
+        constexpr uint8_t kRangeCode = 17; // a sub-index
+        const auto from = uint32_t(anyChannel());
+        const auto to = uint32_t((from + 1) % m_inForce.size());
+        m_module.setEntry(channelObject(to), kRangeCode, m_module.entry(channelObject(from), kRangeCode));
+        m_inForce[to] = m_inForce[from];
+        return to;
+    }
+
+    std::vector<ValueRange> m_ranges;
+    std::vector<ValueRange> m_inForce;
 };
 
-class Inputs {
+class Inputs : Channels {
 public:
     Inputs(const Product& product, RandomRun& run)
-        : m_run(run)
-        , m_slave(m_machine.kernel.hangOnBus(product.id).as<AnalogInputs>())
-        , m_ranges(takeList<ValueRange>(TAiFeatures_getValueRanges(TAiCtrlBase_getFeatures(m_controls[0]))))
+        : Channels(product, run)
     {
-        for (int32_t channel = 0; channel < TAiCtrlBase_getChannelCount(m_controls[0]); channel++) {
-            m_inForce.push_back(TAiChannel_getValueRange(object(m_controls[0], channel)));
+        DaqCtrlBaseImpl* const first = m_programs.controls[0];
+        m_ranges = takeList<ValueRange>(TAiFeatures_getValueRanges(TAiCtrlBase_getFeatures(first)));
+        for (int32_t channel = 0; channel < TAiCtrlBase_getChannelCount(first); channel++) {
+            m_inForce.push_back(TAiChannel_getValueRange(object(first, channel)));
         }
     }
 
@@ -42,8 +66,7 @@ public:
         return {
             {"read", 10, [this] { read(); }},
             {"range", 5, [this] { changeRange(); }},
-            {"refresh", 1, [this] { refresh(); }},
-            {"absence", 1, [this] { leaveAndReturn(); }},
+            {"elsewhere", 2, [this] { changeElsewhere(m_programs, [this] { copyRange(); }); }},
         };
     }
 
@@ -52,94 +75,52 @@ private:
     {
         return itemOf<AiChannelImpl>(TAiCtrlBase_getChannels(control), channel);
     }
-    int32_t anyChannel() { return m_run.number(0, int32_t(m_inForce.size()) - 1); }
-
-    // Now and then the master refuses a kind of request meanwhile, and the program repeats the call.
-    template <class Call>
-    void insist(Call call)
-    {
-        constexpr uint32_t kRequests[] = {IOCTL_VXECAT_GET_INPUT_PROCESS_DATA, IOCTL_VXECAT_READ_OD_ENTRY,
-                                          IOCTL_VXECAT_WRITE_OD_ENTRY};
-        if (m_run.chance(20)) {
-            const uint32_t request = m_run.oneOf(kRequests);
-            m_run.note("(refused)");
-            m_machine.kernel.master().refuse(request);
-            call();
-            m_machine.kernel.master().refuse(request, false);
-        }
-        EXPECT_EQ(call(), Success);
-    }
 
     // Each channel has another value, within its range.
     void read()
     {
-        const int32_t count = int32_t(m_inForce.size());
         std::vector<double> applied;
-        std::vector<double> tolerances;
-        for (int32_t channel = 0; channel < count; channel++) {
-            const MathInterval limits = limitsOf(m_inForce[size_t(channel)]);
-            const double span = limits.Max - limits.Min;
-            applied.push_back(limits.Min + span * m_run.number(0, 100) / 100);
-            tolerances.push_back(span * 1e-4);
-            m_slave.connect(uint32_t(channel), sim::constant(applied.back()));
+        for (size_t channel = 0; channel < m_inForce.size(); channel++) {
+            applied.push_back(anyValue(channel));
+            m_module.as<AnalogInputs>().connect(uint32_t(channel), sim::constant(applied.back()));
         }
-        const Control& control = m_run.oneOf(m_controls);
+        DaqCtrlBaseImpl* const control = m_programs.any(m_run);
         std::vector<double> values(applied.size());
-        insist([&] { return TInstantAiCtrl_ReadAny(control, 0, count, nullptr, values.data()); });
+        insist([&] {
+            return TInstantAiCtrl_ReadAny(control, 0, int32_t(values.size()), nullptr, values.data());
+        });
         for (size_t channel = 0; channel < values.size(); channel++) {
-            EXPECT_NEAR(values[channel], applied[channel], tolerances[channel]) << "channel " << channel;
+            EXPECT_NEAR(values[channel], applied[channel], tolerance(channel, 1e-4)) << "channel " << channel;
             EXPECT_EQ(TAiChannel_getValueRange(object(control, int32_t(channel))), m_inForce[channel]);
         }
     }
 
     void changeRange()
     {
-        const Control& control = m_run.oneOf(m_controls);
         const int32_t channel = anyChannel();
         const ValueRange range = m_run.oneOf(m_ranges);
         m_run.note("channel " + std::to_string(channel) + " to " + std::to_string(range));
-        insist([&] { return TAiChannel_setValueRange(object(control, channel), range); });
+        AiChannelImpl* const changed = object(m_programs.writer(m_run), channel);
+        insist([&] { return TAiChannel_setValueRange(changed, range); });
         m_inForce[size_t(channel)] = range;
     }
 
-    void refresh()
-    {
-        const Control& control = m_run.oneOf(m_controls);
-        EXPECT_EQ(TDeviceCtrl_Refresh(TDaqCtrlBase_getDevice(control)), Success);
-    }
-
-    // As the guide asks of a program without a handler for the return.
-    void leaveAndReturn()
-    {
-        m_slave.setStatus(SLAVE_WORKING_STATUS_REMOVED);
-        double value = 0;
-        EXPECT_NE(TInstantAiCtrl_ReadAny(m_run.oneOf(m_controls), anyChannel(), 1, nullptr, &value), Success);
-        m_slave.setStatus(SLAVE_WORKING_STATUS_RUNNING);
-        refresh();
-    }
-
-    RandomRun& m_run;
-    Machine m_machine;
-    AnalogInputs& m_slave;
-    const Control m_controls[2] = {{CtrlInstantAi, m_slave}, {CtrlInstantAi, m_slave}};
-    std::vector<ValueRange> m_ranges;
-    std::vector<ValueRange> m_inForce;
+    const Programs m_programs{CtrlInstantAi, m_module};
 };
 
 // What is written stays until the channel's range changes; then it rests at 0, or at the nearest to it.
-class Outputs {
+class Outputs : Channels {
 public:
     Outputs(const Product& product, RandomRun& run)
-        : m_run(run)
-        , m_slave(m_machine.kernel.hangOnBus(product.id).as<AnalogOutputs>())
-        , m_ranges(takeList<ValueRange>(TAoFeatures_getValueRanges(TAoCtrlBase_getFeatures(m_controls[0]))))
+        : Channels(product, run)
     {
-        const int32_t count = TAoCtrlBase_getChannelCount(m_controls[0]);
-        for (int32_t channel = 0; channel < count; channel++) {
-            m_inForce.push_back(TAoChannel_getValueRange(object(m_controls[0], channel)));
+        DaqCtrlBaseImpl* const first = m_programs.controls[0];
+        m_ranges = takeList<ValueRange>(TAoFeatures_getValueRanges(TAoCtrlBase_getFeatures(first)));
+        for (int32_t channel = 0; channel < TAoCtrlBase_getChannelCount(first); channel++) {
+            m_inForce.push_back(TAoChannel_getValueRange(object(first, channel)));
         }
         m_values.resize(m_inForce.size());
-        write(0, count);
+        write(0, int32_t(m_values.size()));
     }
 
     std::vector<Step> steps()
@@ -147,7 +128,7 @@ public:
         return {
             {"write", 10, [this] { writeSome(); }},
             {"range", 4, [this] { changeRange(); }},
-            {"refresh", 1, [this] { refresh(); }},
+            {"elsewhere", 1, [this] { changeRangeElsewhere(); }},
         };
     }
 
@@ -159,29 +140,29 @@ private:
 
     void writeSome()
     {
-        const int32_t start = m_run.number(0, int32_t(m_values.size()) - 1);
+        const int32_t start = anyChannel();
         write(start, m_run.number(1, int32_t(m_values.size()) - start));
     }
 
     void write(int32_t start, int32_t count)
     {
         for (int32_t channel = start; channel < start + count; channel++) {
-            const MathInterval limits = limitsOf(m_inForce[size_t(channel)]);
-            m_values[size_t(channel)] = limits.Min + (limits.Max - limits.Min) * m_run.number(0, 100) / 100;
+            m_values[size_t(channel)] = anyValue(size_t(channel));
         }
-        EXPECT_EQ(
-            TInstantAoCtrl_WriteAny(m_run.oneOf(m_controls), start, count, nullptr, &m_values[size_t(start)]),
-            Success);
+        DaqCtrlBaseImpl* const control = m_programs.writer(m_run);
+        insist([&] {
+            return TInstantAoCtrl_WriteAny(control, start, count, nullptr, &m_values[size_t(start)]);
+        });
         check();
     }
 
     void changeRange()
     {
-        const auto channel = size_t(m_run.number(0, int32_t(m_values.size()) - 1));
+        const auto channel = size_t(anyChannel());
         const ValueRange range = m_run.oneOf(m_ranges);
         m_run.note("channel " + std::to_string(channel) + " to " + std::to_string(range));
-        EXPECT_EQ(TAoChannel_setValueRange(object(m_run.oneOf(m_controls), int32_t(channel)), range),
-                  Success);
+        AoChannelImpl* const changed = object(m_programs.writer(m_run), int32_t(channel));
+        insist([&] { return TAoChannel_setValueRange(changed, range); });
         if (range != m_inForce[channel]) {
             const MathInterval limits = limitsOf(range);
             m_values[channel] = std::clamp(0.0, double(limits.Min), double(limits.Max));
@@ -190,52 +171,29 @@ private:
         check();
     }
 
-    void refresh()
+    // What the output does then is up to the other process.
+    void changeRangeElsewhere()
     {
-        EXPECT_EQ(TDeviceCtrl_Refresh(TDaqCtrlBase_getDevice(m_run.oneOf(m_controls))), Success);
-        check();
+        size_t changed = 0;
+        changeElsewhere(m_programs, [&] { changed = copyRange(); });
+        write(int32_t(changed), 1);
     }
 
     void check()
     {
         for (size_t channel = 0; channel < m_values.size(); channel++) {
-            const MathInterval limits = limitsOf(m_inForce[channel]);
-            EXPECT_NEAR(m_slave.value(uint32_t(channel)), m_values[channel], (limits.Max - limits.Min) * 1e-3)
+            EXPECT_NEAR(m_module.as<AnalogOutputs>().value(uint32_t(channel)), m_values[channel],
+                        tolerance(channel, 1e-3))
                 << "channel " << channel;
         }
     }
 
-    RandomRun& m_run;
-    Machine m_machine;
-    AnalogOutputs& m_slave;
-    const Control m_controls[2] = {{CtrlInstantAo, m_slave}, {CtrlInstantAo, m_slave}};
-    std::vector<ValueRange> m_ranges;
-    std::vector<ValueRange> m_inForce;
+    const Programs m_programs{CtrlInstantAo, m_module};
     std::vector<double> m_values;
 };
 
-template <class Kind>
-std::vector<Product> productsThatAre()
-{
-    std::vector<Product> found;
-    const sim::Clock clock;
-    for (const Product& product : sim::ethercat::products()) {
-        if (dynamic_cast<Kind*>(product.make({1, 0, product, clock}).get())) {
-            found.push_back(product);
-        }
-    }
-    return found;
-}
-
-std::string nameOf(const testing::TestParamInfo<Product>& test)
-{
-    std::string name = test.param.name;
-    std::erase_if(name, [](char each) { return !isalnum(each); });
-    return name + "_" + std::to_string(test.index);
-}
-
 struct RemoteInputs : testing::TestWithParam<Product> {};
-INSTANTIATE_TEST_SUITE_P(, RemoteInputs, testing::ValuesIn(productsThatAre<AnalogInputs>()), nameOf);
+INSTANTIATE_TEST_SUITE_P(, RemoteInputs, testing::ValuesIn(remoteProducts<AnalogInputs>()), nameOf);
 
 TEST_P(RemoteInputs, ReadWhatIsAppliedInTheRangesThatWereSet)
 {
@@ -243,7 +201,7 @@ TEST_P(RemoteInputs, ReadWhatIsAppliedInTheRangesThatWereSet)
 }
 
 struct RemoteOutputs : testing::TestWithParam<Product> {};
-INSTANTIATE_TEST_SUITE_P(, RemoteOutputs, testing::ValuesIn(productsThatAre<AnalogOutputs>()), nameOf);
+INSTANTIATE_TEST_SUITE_P(, RemoteOutputs, testing::ValuesIn(remoteProducts<AnalogOutputs>()), nameOf);
 
 TEST_P(RemoteOutputs, DriveWhatWasWrittenUntilTheRangeChanges)
 {

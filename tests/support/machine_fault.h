@@ -50,14 +50,15 @@ public:
         }
     }
 
-    // Runs a scene once, in which a device refuses the request that comes after so many others. False when
-    // there were not as many.
-    static bool refuseOne(uint32_t requestsBefore, const std::function<void()>& scene)
+    // Runs a scene once, in which a device refuses the request that comes after so many others, or does it
+    // but answers too late. False when there were not as many.
+    static bool refuseOne(uint32_t requestsBefore, const std::function<void()>& scene, bool isDone = false)
     {
         install();
         MachineFault& fault = get();
         fault.reset(requestsBefore);
         fault.m_onlyDevices = true;
+        fault.m_isDone = isDone;
         fault.arm();
         scene();
         fault.disarm();
@@ -134,7 +135,9 @@ private:
         zelPlatform.ioctl = [](int descriptor, unsigned long request, uintptr_t argument) {
             // What only gives back cannot fail.
             const bool fault = request != IOCTL_KLIB_CLOSE_EVENT && get().fails(Request, uint32_t(request));
-            return fault ? -1 : s_machine.ioctl(descriptor, request, argument);
+            const bool isDone = !fault || get().m_isDone;
+            const int result = isDone ? s_machine.ioctl(descriptor, request, argument) : -1;
+            return fault ? -1 : result;
         };
         zelPlatform.mmap = [](void* address, size_t length, int protection, int flags, int descriptor,
                               off_t offset) {
@@ -155,6 +158,7 @@ private:
         m_armed = false;
         m_onlyThread = std::thread::id();
         m_onlyDevices = false;
+        m_isDone = false;
         m_callsBefore = callsBefore;
         m_failed = None;
         m_request = 0;
@@ -186,6 +190,7 @@ private:
     std::atomic<bool> m_lasts = false;
     std::atomic<std::thread::id> m_onlyThread;
     std::atomic<bool> m_onlyDevices = false;
+    std::atomic<bool> m_isDone = false;
     std::atomic<uint32_t> m_callsBefore = 0;
     std::atomic<Call> m_failed = None;
     std::atomic<uint32_t> m_request = 0;

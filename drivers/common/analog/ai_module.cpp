@@ -12,11 +12,10 @@ AiModule::AiModule(DeviceModule& device, const AiSpec& spec, const BufferedInput
 {
 }
 
-ErrorCode AiModule::reload()
+void AiModule::reload()
 {
     rebuildMaps();
     m_buffered.reload();
-    return Success;
 }
 
 uint32_t AiModule::channelCount() const

@@ -49,7 +49,7 @@ public:
         return m_buffered.getData(count, raw, scaled, startTime, markCount, marks);
     }
 
-    ErrorCode reload() override;
+    void reload() override;
     ErrorCode reset() override { return m_buffered.release(); }
     void restore() override;
     void restored() override { rebuildMaps(); }

@@ -6,12 +6,6 @@
 #include "drivers/common/analog/ao_module.h"
 #include "drivers/common/analog/output_codes.h"
 
-ErrorCode AoModule::reload()
-{
-    refreshMaps();
-    return Success;
-}
-
 uint32_t AoModule::gainOf(uint32_t channel) const
 {
     const uint32_t offset = m_spec.gains + channel * m_spec.gainSize;
@@ -53,7 +47,7 @@ void AoModule::followRanges(Scan scan)
 }
 
 // The calibration codes may be others now. An external reference has none, and can be the channel's own.
-void AoModule::refreshMaps()
+void AoModule::reload()
 {
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
         if (isStale(channel) || !isExternal(m_maps[channel].range())) {

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "drivers/common/analog/instant_values.h"
 #include "drivers/common/analog/output_codes.h"
 #include "linux/ioctls.h"
 
@@ -51,7 +50,6 @@ ErrorCode AoModule::WriteSamples(uint32_t start, uint32_t count, void* raw, doub
 
 void AoModule::forgetSamples(Scan scan)
 {
-    const std::lock_guard hold(m_kernel);
     for (uint32_t i = 0; i < scan.count; i++) {
         m_written[(scan.start + i) % m_spec.channels].reset();
     }

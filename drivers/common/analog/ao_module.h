@@ -21,7 +21,7 @@ public:
     ErrorCode GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces) override;
     ErrorCode SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces) override;
 
-    ErrorCode reload() override;
+    void reload() override;
     void restore() override { followRanges({0, m_spec.channels}); }
     void restored() override;
 
@@ -72,7 +72,6 @@ private:
     const VRG_INFO* rangeOf(uint32_t gain) const;
     double referenceOf(ValueRange range) const;
     bool isStale(uint32_t channel) const;
-    void refreshMaps();
     void rebuildMap(uint32_t channel, std::optional<double> ownReference = {});
     ErrorCode resolveChannel(uint32_t& channel, WrongChannel rule) const;
 

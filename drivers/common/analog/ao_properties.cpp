@@ -121,7 +121,7 @@ ErrorCode AoModule::sendRanges(const uint32_t* gains, bool putsToRest)
             keepFirst(first, result == ErrorFuncBusy ? Success : result);
         }
     }
-    refreshMaps();
+    AoModule::reload();
     return first;
 }
 

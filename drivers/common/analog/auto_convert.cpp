@@ -18,9 +18,8 @@ ErrorCode AutoConvertInputs::property(const PropertyAccess& access)
 
 ErrorCode AutoConvertInputs::paceProperty(const PropertyAccess& access)
 {
-    const Bounds& rates = m_bufferedSpec.clock.rates;
     if (access.reads()) {
-        return access.answer(rates.limited(m_kernel.read<double>(m_autoConvert.rate)));
+        return access.answer(timeBase() / dividerOf(m_kernel.read<double>(m_autoConvert.rate)));
     }
     double rate;
     if (ErrorCode result = access.take(rate)) {
@@ -28,7 +27,7 @@ ErrorCode AutoConvertInputs::paceProperty(const PropertyAccess& access)
     }
     storePace(rate);
     paceChanged();
-    return notify(access, rates.limit(rate));
+    return notify(access, m_bufferedSpec.clock.rates.limit(rate));
 }
 
 // Kept as a program writes it, and read back within its limits.

@@ -12,10 +12,8 @@ constexpr OutputKind kAnalogOutput = {
     .firstEvent = EvtBufferedAoDataTransmitted,
     .clockSource = CFG_ConvertClockSource,
     .rate = CFG_ConvertClockRatePerChannel,
-    .triggers = {{CFG_TriggerSource, CFG_TriggerSourceEdge, CFG_TriggerSourceLevel, CFG_TriggerDelayCount,
-                  CFG_TriggerAction},
-                 {CFG_Trigger1Source, CFG_Trigger1SourceEdge, CFG_Trigger1SourceLevel, CFG_Trigger1DelayCount,
-                  CFG_Trigger1Action}},
+    .triggers = {{CFG_TriggerSource, CFG_TriggerSourceEdge, CFG_TriggerDelayCount, CFG_TriggerAction},
+                 {CFG_Trigger1Source, CFG_Trigger1SourceEdge, CFG_Trigger1DelayCount, CFG_Trigger1Action}},
 };
 
 } // namespace
@@ -34,22 +32,10 @@ ErrorCode BufferedAoModule::BfdAoPrepare(uint32_t count, void*& buffer)
     return m_kernel.claim().barsUse() ? ErrorFuncBusy : m_output.prepare(count, buffer);
 }
 
-ErrorCode BufferedAoModule::reload()
+void BufferedAoModule::reload()
 {
     m_output.reload();
-    return AoModule::reload();
-}
-
-ErrorCode BufferedAoModule::BfdAoRunOnce(bool asynchronous)
-{
-    forgetSamples(scanInForce());
-    return m_output.runOnce(asynchronous);
-}
-
-ErrorCode BufferedAoModule::BfdAoRun()
-{
-    forgetSamples(scanInForce());
-    return m_output.run();
+    AoModule::reload();
 }
 
 // It need not be the one that the program has set since.
@@ -129,33 +115,21 @@ ErrorCode BufferedAoModule::rangeProperty(const PropertyAccess& access)
 // It is never sent at once.
 ErrorCode BufferedAoModule::sectionProperty(const PropertyAccess& access)
 {
-    const uint32_t offset = m_outputSpec.settings.sectionLength;
-    if (access.reads()) {
-        return access.answer(m_output.settings().get(offset));
-    }
-    uint32_t length;
-    if (ErrorCode result = access.take(length)) {
-        return result;
-    }
-    m_output.settings().set(offset, length);
-    return Success;
+    return m_output.plainProperty({access.id, access.size, access.buffer, access.flags & ~uint32_t(UpdHW)},
+                                  m_outputSpec.settings.sectionLength);
 }
 
-// The first channel or the number of channels: kept as written, read as it will be scanned.
+// The first channel or the number of channels: read as it will be scanned.
 ErrorCode BufferedAoModule::scanProperty(const PropertyAccess& access, uint32_t offset)
 {
-    if (access.reads()) {
-        return access.answer(m_output.settingsToSend().get(offset));
-    }
-    uint32_t value;
-    if (ErrorCode result = access.take(value)) {
-        return result;
-    }
-    m_output.settings().set(offset, value);
-    if (m_output.settingsToSend().get(offset) == value) {
-        return m_output.apply(access, Success);
-    }
-    // A count that would be fine from another first channel
-    const bool conflicts = access.id == CFG_ScanChannelCount && value != 0 && value <= m_spec.channels;
-    return m_output.apply(access, conflicts ? WarningPropValueConflict : WarningPropValueOutOfRange);
+    return m_output.numberProperty(access, offset, [&](uint32_t& value) {
+        const uint32_t asked = value;
+        value = m_output.settingsToSend().get(offset);
+        if (value == asked) {
+            return Success;
+        }
+        // A count that would be fine from another first channel
+        const bool conflicts = access.id == CFG_ScanChannelCount && asked != 0 && asked <= m_spec.channels;
+        return conflicts ? WarningPropValueConflict : WarningPropValueOutOfRange;
+    });
 }

@@ -10,8 +10,8 @@ public:
     BufferedAoModule(DeviceModule& device, const AoSpec& spec, const BufferedOutputSpec& outputSpec);
 
     ErrorCode BfdAoPrepare(uint32_t count, void*& buffer) override;
-    ErrorCode BfdAoRunOnce(bool asynchronous) override;
-    ErrorCode BfdAoRun() override;
+    ErrorCode BfdAoRunOnce(bool asynchronous) override { return m_output.runOnce(asynchronous); }
+    ErrorCode BfdAoRun() override { return m_output.run(); }
     ErrorCode BfdAoStop(uint32_t action) override { return m_output.stop(action); }
     ErrorCode BfdAoRelease() override { return m_output.release(); }
     ErrorCode BfdAoScaleData(double* values, void* samples, uint32_t count, uint32_t* position) override;
@@ -26,7 +26,7 @@ public:
         return m_output.clearEvent(id, status);
     }
 
-    ErrorCode reload() override;
+    void reload() override;
     ErrorCode reset() override { return m_output.release(); }
     bool isRunning() const override { return m_output.state() == Running; }
 
@@ -35,6 +35,7 @@ protected:
     void limitScan(SettingsBlock& send) const override;
     std::vector<uint32_t> scanAtRest() const override;
     bool hindersRun() const override { return m_kernel.claim().barsClockedWork(); }
+    void beforeRun() override { forgetSamples(scanInForce()); }
 
     BufferedOutput m_output;
 

@@ -29,7 +29,7 @@ ErrorCode FirstGenerationInputs::property(const PropertyAccess& access)
 {
     switch (access.id) {
     case CFG_ScanClockSource:
-        return m_buffered.choiceProperty<SignalDrop>(access, kScanClockSource, kScanClockSources);
+        return m_buffered.choiceProperty(access, kScanClockSource, kScanClockSources);
     case CFG_ScanClockRate:
         return m_buffered.numberProperty<double>(access, kScanRate,
                                                  [this](double& rate) { return adjustScanRate(rate); });

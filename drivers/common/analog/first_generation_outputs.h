@@ -40,8 +40,7 @@ constexpr std::initializer_list<SignalDrop> kFirstGenerationOutputClocks = {Sign
 constexpr OutputClock firstGenerationOutputClock(double highestRate)
 {
     return {.sources = kFirstGenerationOutputClocks,
-            .lowest = 0.0233,
-            .highest = highestRate,
+            .rates = {0.0233, highestRate},
             .timeBase = 100e6,
             .lessOne = true};
 }

@@ -2,6 +2,9 @@
 #ifndef OUTPUT_CODES_H
 #define OUTPUT_CODES_H
 
+#include <math.h>
+
+#include <algorithm>
 #include <span>
 
 #include "drivers/common/analog/scale_map.h"
@@ -13,5 +16,12 @@ uint32_t scaleToCode(const ScaleMap& map, double value, uint32_t highest);
 // The same for `count` values that take the maps in turn. Each code is shifted left by `shift` bits.
 void scaleToCodes(std::span<const ScaleMap* const> maps, const double* values, uint32_t* codes, size_t count,
                   uint32_t highest, uint32_t shift);
+
+// The test that every kind of analog output makes of the values of an instant write: not-a-number, as from
+// 0/0, has no code, and that of any number could drive a machine to its end stop.
+inline bool areNumbers(const double* values, uint32_t count)
+{
+    return std::none_of(values, values + count, [](double value) { return isnan(value); });
+}
 
 #endif

@@ -20,11 +20,7 @@ constexpr std::initializer_list<SignalDrop> kPciOutputClocks = {SignalInternalCl
 
 constexpr OutputClock pciOutputClock(double highestRate)
 {
-    return {.sources = kPciOutputClocks,
-            .lowest = 0.05,
-            .highest = highestRate,
-            .timeBase = 40e6,
-            .lessOne = true};
+    return {.sources = kPciOutputClocks, .rates = {0.05, highestRate}, .timeBase = 40e6, .lessOne = true};
 }
 
 #endif

@@ -106,10 +106,10 @@ uint32_t FirstGenerationCalibration::solution_getAuxImage(ObjectId, uint32_t* im
 
 // Every subject shows its code from the start, also while the module works. A card that is busy opens all the
 // same.
-ErrorCode FirstGenerationCalibration::reload()
+void FirstGenerationCalibration::reload()
 {
     if (!m_kernel.writable()) {
-        return Success;
+        return;
     }
     for (const CaliSolution& solution : m_tree.solutions) {
         for (const CaliSection& section : solution.sections) {
@@ -117,13 +117,12 @@ ErrorCode FirstGenerationCalibration::reload()
                 CaliCodes codes = shown(each.id).value_or(
                     CaliCodes{.value = each.value == RestingValue::None ? kNoValue : 0});
                 if (readKept(each.trims[0], codes.codes[0]) != Success) {
-                    return Success;
+                    return;
                 }
                 show(each.id, stateOf(each.id), codes);
             }
         }
     }
-    return Success;
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -217,7 +216,10 @@ ErrorCode FirstGenerationCalibration::save()
         writeAtOnce(trim, code);
     }
     const ErrorCode result = sendCommand(StoreCodes);
-    return result ? result : reload();
+    if (result == Success) {
+        reload();
+    }
+    return result;
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -71,7 +71,7 @@ public:
     static constexpr uint32_t pathOf(Source source, Span span) { return uint32_t(source) | span; }
 
     uint32_t solution_getAuxImage(ObjectId, uint32_t* image) override;
-    ErrorCode reload() override;
+    void reload() override;
 
 protected:
     enum Register : uint32_t {
@@ -119,7 +119,11 @@ protected:
     ErrorCode writeTrim(uint32_t number, uint32_t code) override;
     bool holds(uint32_t number, uint32_t code) override;
     ErrorCode store(CaliStorage command) override;
-    ErrorCode codesLoaded() override { return reload(); }
+    ErrorCode codesLoaded() override
+    {
+        reload();
+        return Success;
+    }
     ErrorCode startAdjustment(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode prepareRun(const CaliSection&) override { return convertFirstInput(); }
     ErrorCode cleanUp(CaliWork ended) override;

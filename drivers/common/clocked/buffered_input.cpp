@@ -83,17 +83,15 @@ ErrorCode BufferedInput::prepare(uint32_t& count, void*& buffer)
 RingDemand BufferedInput::demand() const
 {
     const InputSettingsLayout& at = m_spec.settings;
-    const uint32_t channels = scanCounts().scanned;
-    InputSettings unsent = m_settings;
-    double rate = m_settings.get<double>(at.rate);
-    adjustRate(rate, unsent);
+    const InputSettings send = settingsToSend();
+    const uint32_t channels = send.get(at.scanCount);
     return {
         .channels = channels,
-        .sectionLength = sectionLength(),
-        .sections = m_settings.get(at.sectionCount),
-        .cycles = m_settings.get(at.cycles),
-        .samplesPerSecond = uint64_t(llround(channels * rate)),
-        .hasStopTrigger = hasStopTrigger(m_settings, at),
+        .sectionLength = send.get(at.sectionLength),
+        .sections = send.get(at.sectionCount),
+        .cycles = send.get(at.cycles),
+        .samplesPerSecond = uint64_t(llround(channels * send.get<double>(at.rate))),
+        .hasStopTrigger = hasStopTrigger(send, at),
     };
 }
 
@@ -349,9 +347,8 @@ ErrorCode BufferedInput::clearEvent(EventId id, const EventStatus& status)
     }
     if (event == Overrun) {
         m_progress->acknowledgeLost(status.AiOverrun.DataCount);
-        m_progress->skipLost();
-    }
-    if (event != HasStopped) {
+        m_progress->skipLost(); // which also takes the kernel driver's report back
+    } else if (event != HasStopped) {
         m_kernel.clearFlag(m_spec.state.pendingWord(event));
     }
     if (event == DataReady) {

@@ -12,9 +12,8 @@
 #include "drivers/common/clocked/input_module.h"
 #include "drivers/common/clocked/ring_progress.h"
 #include "drivers/common/device/mapping.h"
-#include "drivers/common/device/property_access.h"
 
-class BufferedInput {
+class BufferedInput final : public ClockedSettings {
 public:
     BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec, InputModule& module);
     ~BufferedInput();
@@ -39,10 +38,6 @@ public:
     ErrorCode eventStatus(EventId id, EventStatus& status);
     ErrorCode clearEvent(EventId id, const EventStatus& status);
 
-    // What a program writes is kept as it stands; what it reads back, and what goes to the hardware, is what
-    // the hardware makes of it.
-    InputSettings& settings() { return m_settings; }
-    const InputSettings& settings() const { return m_settings; }
     InputSettings settingsInForce() const { return m_progress->settingsInForce(); }
 
     // For analog inputs. Differential pairs can leave fewer channels enabled than are scanned, and, when they
@@ -51,51 +46,19 @@ public:
     bool lacksChannels() const;
     ErrorCode resend(); // for the ring that is prepared
 
+    InputSettings settingsToSend() const override;
     // Answers `ErrorPropNotSpted` when the property is not one of clocked acquisition.
     ErrorCode property(const PropertyAccess& access);
-
-    // The two kinds of properties, also for the settings that only some families have. One takes the values
-    // of a list; the other any number, of which `adjust(Value&)` makes what the hardware does, with a warning
-    // when that is something else.
-    template <class Value>
-    ErrorCode choiceProperty(const PropertyAccess& access, uint32_t offset, std::span<const Value> choices)
-    {
-        Value value;
-        if (!access.reads() && access.take(value) == Success &&
-            std::ranges::find(choices, value) == choices.end()) {
-            return ErrorPropValueNotSpted;
-        }
-        return wordProperty(access, offset);
-    }
-
-    template <class Value, class Adjust>
-    ErrorCode numberProperty(const PropertyAccess& access, uint32_t offset, Adjust adjust)
-    {
-        Value value = m_settings.get<Value>(offset);
-        if (access.reads()) {
-            adjust(value);
-            return access.answer(value);
-        }
-        if (ErrorCode result = access.take(value)) {
-            return result;
-        }
-        m_settings.set(offset, value);
-        return written(access, offset, adjust(value));
-    }
+    ErrorCode written(const PropertyAccess& access, uint32_t offset, ErrorCode answer) override;
 
 private:
     // Settings
-    ErrorCode wordProperty(const PropertyAccess& access, uint32_t offset);
     ErrorCode cyclesProperty(const PropertyAccess& access);
     ErrorCode triggerProperty(const PropertyAccess& access, const InputPropertyId& id);
     ErrorCode readEnabledChannels(const PropertyAccess& access) const;
     ErrorCode writeEnabledChannels(const PropertyAccess& access);
-    ErrorCode written(const PropertyAccess& access, uint32_t offset, ErrorCode answer);
+    double limitRate(double asked) const override;
     ErrorCode send(uint32_t sampleCount);
-    ErrorCode adjustRate(double& rate, InputSettings& send) const;
-    ErrorCode adjustDelay(uint32_t& delay) const;
-    ErrorCode adjustSectionLength(uint32_t& length) const;
-    uint32_t sectionLength() const;
 
     // The channels of a scan
     uint32_t scanStart() const;
@@ -119,7 +82,6 @@ private:
     InputModule& m_module;
     DaqKernStub& m_kernel;
     const std::unique_ptr<RingProgress> m_progress;
-    InputSettings m_settings;
     ChannelList m_scan; // of the samples in the ring
     Mapping m_ring;
     uint32_t m_ringLength = 0; // samples; 0: nothing is prepared

@@ -10,9 +10,8 @@
 #include <optional>
 #include <span>
 
+#include "drivers/common/clocked/clocked_settings.h"
 #include "drivers/common/clocked/ring_size.h"
-#include "drivers/common/clocked/settings_block.h"
-#include "drivers/common/device/bounds.h"
 #include "zelkctrl.h"
 
 constexpr uint32_t kMaxChannels = 32;
@@ -75,14 +74,7 @@ struct InputSettingsLayout {
     uint32_t sectionCount;
     uint32_t cycles;
     uint32_t sampleCount;      // that the ring holds
-    uint32_t triggers[2] = {}; // each begins with the words of `TriggerWord`
-};
-
-enum TriggerWord : uint32_t {
-    TriggerActionAt = 0,
-    TriggerSourceAt = 4,
-    TriggerEdgeAt = 8,
-    TriggerDelayAt = 12
+    uint32_t triggers[2] = {}; // see `TriggerWord`
 };
 
 // What the kernel driver reports in the shared block.
@@ -133,13 +125,6 @@ struct SampleClock {
     double timeBase = 0;  // Hz
     uint32_t divider = 0; // its word in the settings
     bool lessOne = false; // which holds the divider less 1
-};
-
-// How a program's delay counts.
-enum class DelayCount {
-    Unlimited,
-    Signed,   // up to 2^24 - 1; a negative one as none
-    Unsigned, // a negative one as the longest
 };
 
 struct InputTriggers {

@@ -2,7 +2,7 @@
 #include "drivers/common/clocked/buffered_output.h"
 
 BufferedOutput::BufferedOutput(DaqKernStub& kernel, const OutputKind& kind, const BufferedOutputSpec& spec,
-                               const OutputModule& module)
+                               OutputModule& module)
     : m_kernel(kernel)
     , m_kind(kind)
     , m_spec(spec)
@@ -105,6 +105,7 @@ ErrorCode BufferedOutput::start(StartOption option)
     if (const ControlState now = state(); now != Prepared && now != Stopped) {
         return ErrorFuncNotInited;
     }
+    m_module.beforeRun();
     if (option == OnceAndWait) {
         hold.unlock(); // others must be able to stop the output, and to use the rest of the device
     }

@@ -8,27 +8,21 @@
 
 #include "drivers/common/clocked/output_module.h"
 #include "drivers/common/device/mapping.h"
-#include "drivers/common/device/property_access.h"
 
-class BufferedOutput {
+class BufferedOutput final : public ClockedSettings {
 public:
     BufferedOutput(DaqKernStub& kernel, const OutputKind& kind, const BufferedOutputSpec& spec,
-                   const OutputModule& module);
+                   OutputModule& module);
     ~BufferedOutput();
 
-    // ---- Settings ----
+    // ---- Settings, beside which the module keeps its scan and its sections ----
 
     // Takes those in force.
     void reload();
-    // As the program wrote them. The module keeps its scan and its sections here.
-    SettingsBlock& settings() { return m_settings; }
-    // As they would be sent now: within their limits, and with the words of the clock.
-    SettingsBlock settingsToSend() const;
+    SettingsBlock settingsToSend() const override;
     // Clock and triggers; `ErrorPropNotSpted` for any other property.
     ErrorCode property(const PropertyAccess& access);
-    // Ends the write of a setting: sends all of them if the program asked for that. A failure takes the place
-    // of the write's own result.
-    ErrorCode apply(const PropertyAccess& access, ErrorCode result);
+    ErrorCode written(const PropertyAccess& access, uint32_t offset, ErrorCode answer) override;
 
     // ---- Running ----
 
@@ -64,20 +58,13 @@ private:
     void moveFilled(uint32_t samples);
 
     ErrorCode sendSettings(uint32_t samples);
-    ErrorCode rateProperty(const PropertyAccess& access);
+    double limitRate(double asked) const override;
     ErrorCode triggerProperty(const PropertyAccess& access, uint32_t trigger);
-    ErrorCode levelProperty(const PropertyAccess& access, uint32_t offset);
-    ErrorCode delayProperty(const PropertyAccess& access, uint32_t offset);
-    template <class Choice>
-    ErrorCode choiceProperty(const PropertyAccess& access, uint32_t offset,
-                             std::initializer_list<Choice> choices);
-    uint32_t limitDelay(uint32_t count) const;
 
     DaqKernStub& m_kernel;
     const OutputKind& m_kind;
     const BufferedOutputSpec& m_spec;
-    const OutputModule& m_module;
-    SettingsBlock m_settings;
+    OutputModule& m_module;
     Mapping m_ring;
     std::vector<uint32_t> m_scanAtRest; // as in the ring where no program has written
 };

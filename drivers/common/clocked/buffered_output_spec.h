@@ -4,9 +4,9 @@
 #define BUFFERED_OUTPUT_SPEC_H
 
 #include <initializer_list>
+#include <optional>
 
-#include "drivers/common/clocked/settings_block.h"
-#include "user/daq_module.h"
+#include "drivers/common/clocked/clocked_settings.h"
 
 // ---------------------------------------------------------------------------------------------
 // What tells analog output from digital output
@@ -14,10 +14,12 @@
 struct OutputTriggerIds {
     PropertyId source;
     PropertyId edge;
-    PropertyId level;
     PropertyId delayCount;
     PropertyId action;
 };
+
+// Counted from the id of the first.
+enum class OutputEvent : uint32_t { Transmitted, Underrun, CacheEmptied, TransmissionStopped, Stopped };
 
 struct OutputKind {
     uint32_t sampleSize; // bytes
@@ -27,7 +29,7 @@ struct OutputKind {
     uint32_t setRing;
     uint32_t execute;
 
-    EventId firstEvent; // data transmitted; underrun, cache emptied, transmission stopped and stopped follow
+    EventId firstEvent; // the first `OutputEvent`
 
     PropertyId clockSource;
     PropertyId rate;
@@ -39,22 +41,16 @@ struct OutputKind {
 
 // The block of settings. Byte offsets; words are of 32 bits, rates 64-bit floating point.
 struct OutputSettingsLayout {
-    uint32_t size;                  // up to `kMaxSettingsSize`
-    uint32_t commandWord = kAbsent; // not an offset: what the block's first word always holds
+    uint32_t size;                            // up to `kMaxSettingsSize`
+    std::optional<uint32_t> commandWord = {}; // not an offset: what the block's first word always holds
     uint32_t scanStart = 4;
     uint32_t scanCount = 8;
     uint32_t clockSource;
-    uint32_t rate;                 // scans a second
-    uint32_t sharedRate = kAbsent; // the rate divided by the channels, as they were when last sent
+    uint32_t rate;           // scans a second
+    uint32_t sharedRate = 0; // unless it is 0: the rate divided by the channels, as they were when last sent
     uint32_t divider;
     uint32_t sectionLength; // samples between two reports of transmitted data
     uint32_t sampleCount;   // that the ring holds
-};
-
-// Where two pending words stand that not all kernel drivers keep in the same place, counted from the first.
-struct LaterOutputEvents {
-    uint32_t transmissionStopped = 2;
-    uint32_t cacheEmptied = 4;
 };
 
 // What the kernel driver reports in the shared block. Lengths and positions count samples.
@@ -66,25 +62,39 @@ struct OutputStateLayout {
     uint32_t played;   // where the kernel driver reads next
     uint32_t wrapped;  // `filled` has passed the ring's end, and `played` not yet
     uint32_t events;   // pending words: transmitted, underrun, transmission stopped, stopped, cache emptied
-    LaterOutputEvents laterEvents = {};
+    bool eventsById = false; // which are then in the order of `OutputEvent`
+
+    uint32_t pendingWord(OutputEvent event) const
+    {
+        constexpr uint32_t kWords[] = {0, 4, 16, 8, 12};
+        return events + (eventsById ? 4 * uint32_t(event) : kWords[uint32_t(event)]);
+    }
 };
+
+// Where the kernel drivers of cards keep it.
+constexpr OutputStateLayout cardOutputState(uint32_t settings, uint32_t state, uint32_t events)
+{
+    return {.settings = settings,
+            .state = state,
+            .length = state + 8,
+            .filled = state + 12,
+            .played = state + 16,
+            .wrapped = state + 20,
+            .events = events};
+}
 
 struct OutputClock {
     std::initializer_list<SignalDrop> sources;
-    double lowest; // scans a second
-    double highest;
+    Bounds rates;         // scans a second
     double timeBase = 0;  // Hz
     bool lessOne = false; // the divider is sent less 1
 };
 
-// In the settings a trigger is its action, source, edge and delay count, then perhaps a level.
 struct OutputTriggers {
-    uint32_t at[2] = {kAbsent, kAbsent};
+    uint32_t at[2] = {}; // see `TriggerWord`
     std::initializer_list<SignalDrop> sources[2] = {};
     std::initializer_list<TriggerAction> actions = {};
-    uint32_t level = kAbsent; // within a trigger
-    uint32_t longestDelay = 0;
-    bool signedDelay = false;    // a count from 2^31 on is one below 0, not a long one
+    DelayCount delay = DelayCount::None;
     bool delayAsWritten = false; // it is sent without its limits
 };
 

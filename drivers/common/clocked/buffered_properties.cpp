@@ -7,9 +7,7 @@
 
 namespace {
 
-constexpr ActiveSignal kEdges[] = {RisingEdge, FallingEdge};
 constexpr TriggerAction kActions[] = {TriggerStarts, TriggerStops};
-constexpr uint32_t kLongestDelay = 0xFFFFFF;
 
 } // namespace
 
@@ -25,15 +23,12 @@ ErrorCode BufferedInput::property(const PropertyAccess& access)
     case InputProperty::ClockSource:
         return choiceProperty(access, at.clockSource, m_spec.clockSources);
     case InputProperty::Rate:
-        return numberProperty<double>(access, at.rate, [this](double& rate) {
-            InputSettings unsent = m_settings;
-            return adjustRate(rate, unsent);
-        });
+        return rateProperty(access, at.rate);
     case InputProperty::ScanStart:
-        return numberProperty<uint32_t>(access, at.scanStart,
-                                        [this](uint32_t& start) { return m_module.adjustScanStart(start); });
+        return numberProperty(access, at.scanStart,
+                              [this](uint32_t& start) { return m_module.adjustScanStart(start); });
     case InputProperty::ScanCount:
-        return numberProperty<uint32_t>(access, at.scanCount, [&](uint32_t& count) {
+        return numberProperty(access, at.scanCount, [&](uint32_t& count) {
             return m_module.adjustScanCount(m_settings.get(at.scanStart), count);
         });
     case InputProperty::EnabledChannels:
@@ -42,10 +37,13 @@ ErrorCode BufferedInput::property(const PropertyAccess& access)
         }
         return access.reads() ? readEnabledChannels(access) : writeEnabledChannels(access);
     case InputProperty::SectionLength:
-        return numberProperty<uint32_t>(access, at.sectionLength,
-                                        [this](uint32_t& length) { return adjustSectionLength(length); });
+        return numberProperty(access, at.sectionLength, [&](uint32_t& length) {
+            const uint32_t asked = length;
+            length = settingsToSend().get(at.sectionLength);
+            return length == asked ? Success : WarningPropValueConflict;
+        });
     case InputProperty::SectionCount:
-        return wordProperty(access, at.sectionCount);
+        return plainProperty(access, at.sectionCount);
     case InputProperty::Cycles:
         return cyclesProperty(access);
     default:
@@ -53,15 +51,10 @@ ErrorCode BufferedInput::property(const PropertyAccess& access)
     }
 }
 
-ErrorCode BufferedInput::wordProperty(const PropertyAccess& access, uint32_t offset)
-{
-    return numberProperty<uint32_t>(access, offset, [](uint32_t&) { return Success; });
-}
-
 ErrorCode BufferedInput::cyclesProperty(const PropertyAccess& access)
 {
     if (access.reads() || !m_spec.oneCycle) {
-        return wordProperty(access, m_spec.settings.cycles);
+        return plainProperty(access, m_spec.settings.cycles);
     }
     uint32_t cycles;
     if (ErrorCode result = access.take(cycles)) {
@@ -78,18 +71,14 @@ ErrorCode BufferedInput::triggerProperty(const PropertyAccess& access, const Inp
     }
     switch (id.property) {
     case InputProperty::TriggerAction:
-        return choiceProperty<TriggerAction>(access, trigger + TriggerActionAt, kActions);
+        return choiceProperty(access, trigger + TriggerActionAt, kActions);
     case InputProperty::TriggerEdge:
-        return choiceProperty<ActiveSignal>(access, trigger + TriggerEdgeAt, kEdges);
+        return choiceProperty(access, trigger + TriggerEdgeAt, kTriggerEdges);
     case InputProperty::TriggerSource:
-        if (SignalDrop source;
-            !access.reads() && access.take(source) == Success && m_module.isTriggerSource(source)) {
-            return wordProperty(access, trigger + TriggerSourceAt);
-        }
-        return choiceProperty(access, trigger + TriggerSourceAt, m_spec.triggers.sources[id.trigger]);
+        return choiceProperty(access, trigger + TriggerSourceAt, m_spec.triggers.sources[id.trigger],
+                              [this](SignalDrop source) { return m_module.isTriggerSource(source); });
     default:
-        return numberProperty<uint32_t>(access, trigger + TriggerDelayAt,
-                                        [this](uint32_t& delay) { return adjustDelay(delay); });
+        return delayProperty(access, trigger + TriggerDelayAt, m_spec.triggers.delay);
     }
 }
 
@@ -140,33 +129,36 @@ ErrorCode BufferedInput::written(const PropertyAccess& access, uint32_t offset, 
 // ---------------------------------------------------------------------------------------------
 // What the hardware makes of them
 
-ErrorCode BufferedInput::send(uint32_t sampleCount)
+InputSettings BufferedInput::settingsToSend() const
 {
     const InputSettingsLayout& at = m_spec.settings;
     InputSettings send = m_settings;
     if (at.command) {
         send.set(at.command->offset, at.command->value);
     }
-    send.set(at.sampleCount, sampleCount);
-
+    const ScanCounts counts = scanCounts();
     send.set(at.scanStart, scanStart());
-    send.set(at.scanCount, scanCounts().scanned);
-
-    double rate = m_settings.get<double>(at.rate);
-    adjustRate(rate, send);
-    send.set(at.rate, rate);
-
-    send.set(at.sectionLength, sectionLength());
+    send.set(at.scanCount, counts.scanned);
+    setRate(send, at.rate, at.clockSource,
+            [&](double rate) { return m_module.setClock(rate, counts, send); });
     if (at.askedSectionLength != 0) {
-        send.set(at.askedSectionLength, m_settings.get(at.sectionLength));
+        const uint32_t length = m_settings.get(at.sectionLength);
+        send.set(at.askedSectionLength, length);
+        send.set(at.sectionLength, inFours(length));
     }
-    for (uint32_t trigger : at.triggers) {
-        if (trigger != 0) {
-            uint32_t delay = send.get(trigger + TriggerDelayAt);
-            adjustDelay(delay);
-            send.set(trigger + TriggerDelayAt, delay);
-        }
-    }
+    limitDelays(send, at.triggers, m_spec.triggers.delay);
+    return send;
+}
+
+double BufferedInput::limitRate(double asked) const
+{
+    return m_module.rateBounds(scanCounts()).limited(asked);
+}
+
+ErrorCode BufferedInput::send(uint32_t sampleCount)
+{
+    InputSettings send = settingsToSend();
+    send.set(m_spec.settings.sampleCount, sampleCount);
     if (ErrorCode result = m_module.completeSettings(send)) {
         return result;
     }
@@ -175,41 +167,6 @@ ErrorCode BufferedInput::send(uint32_t sampleCount)
         zelPlatform.pause(m_spec.settlingTime);
     }
     return taken ? Success : ErrorFuncBusy;
-}
-
-// Puts the clock's words for the rate into `send`. The highest rate that a divider makes can be a little
-// above the bound; a program may write it back as it has read it.
-ErrorCode BufferedInput::adjustRate(double& rate, InputSettings& send) const
-{
-    const ScanCounts counts = scanCounts();
-    const double asked = rate;
-    const ErrorCode warning = m_module.rateBounds(counts).limit(rate);
-    const double made = m_module.setClock(rate, counts, send);
-    rate = isOwnClock(m_settings.get<SignalDrop>(m_spec.settings.clockSource)) ? made : rate;
-    return rate == asked ? Success : warning;
-}
-
-ErrorCode BufferedInput::adjustDelay(uint32_t& delay) const
-{
-    if (m_spec.triggers.delay == DelayCount::Signed && int32_t(delay) < 0) {
-        delay = 0;
-        return WarningPropValueOutOfRange;
-    }
-    return m_spec.triggers.delay == DelayCount::Unlimited ? Success : limitTo(delay, 0u, kLongestDelay);
-}
-
-ErrorCode BufferedInput::adjustSectionLength(uint32_t& length) const
-{
-    const uint32_t asked = length;
-    length = m_spec.settings.askedSectionLength != 0 ? inFours(asked) : asked;
-    return length == asked ? Success : WarningPropValueConflict;
-}
-
-uint32_t BufferedInput::sectionLength() const
-{
-    uint32_t length = m_settings.get(m_spec.settings.sectionLength);
-    adjustSectionLength(length);
-    return length;
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -68,9 +68,7 @@ double InputModule::setClock(double rate, const ScanCounts& counts, InputSetting
 {
     const SampleClock& clock = m_bufferedSpec.clock;
     const double undivided = clock.sharing == RateSharing::None ? timeBase() : timeBase() / counts.scanned;
-    const uint32_t divider = wholeDivider(undivided / rate);
-    send.set(clock.divider, divider - clock.lessOne);
-    return undivided / divider;
+    return setDivider(send, clock.divider, clock.lessOne, undivided, rate);
 }
 
 ErrorCode InputModule::chooseRing(const RingDemand& demand, uint32_t attempt, uint64_t& samples)

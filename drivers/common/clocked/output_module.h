@@ -14,7 +14,10 @@ public:
     virtual void limitScan(SettingsBlock& send) const = 0;
 
     // Puts the clock's words for a rate into settings whose scan is limited. Answers the rate that they make.
-    virtual double tuneClock(double asked, SettingsBlock& send) const;
+    virtual double tuneClock(double rate, SettingsBlock& send) const
+    {
+        return setDivider(send, m_outputSpec.settings.divider, m_outputSpec.clock.lessOne, timeBase(), rate);
+    }
     virtual double timeBase() const { return m_outputSpec.clock.timeBase; } // in Hz
 
     // The samples of one scan that put its outputs at rest. Without any, these are 0.
@@ -25,12 +28,8 @@ public:
 
     // Something else of the module runs that the output cannot run beside.
     virtual bool hindersRun() const { return false; }
-
-    // Not-a-number counts as too low.
-    double limitRate(double asked) const
-    {
-        return std::min(m_outputSpec.clock.highest, std::max(m_outputSpec.clock.lowest, asked));
-    }
+    // The output starts.
+    virtual void beforeRun() {}
 
 protected:
     explicit OutputModule(const BufferedOutputSpec& spec)

@@ -21,7 +21,7 @@ public:
     virtual Unread unreadAtStop() const { return unread(); }
     // Of so many unread samples, those that are still there when the kernel driver has written another
     // section.
-    virtual uint32_t lasting(uint32_t unread) const;
+    uint32_t lasting(uint32_t unread) const;
     // Adds the records and marks to the status of these samples, where the card counts any.
     virtual void completeStatus(EventStatus& /*status*/) const {}
 
@@ -41,7 +41,7 @@ public:
     uint64_t skipLost();
     // All that was lost and that the client has not acknowledged: it may have been busy for several overruns.
     virtual uint32_t unacknowledgedLost() const { return uint32_t(std::min<uint64_t>(m_lost, INT32_MAX)); }
-    void acknowledgeLost(uint32_t count);
+    void acknowledgeLost(uint32_t count) { m_lost -= std::min<uint64_t>(count, m_lost); }
     // By the kernel driver, whose count leaves out the section under way until `skipLost`.
     bool overrunReported() const { return m_kernel.read<uint32_t>(m_spec.state.pendingWord(Overrun)) != 0; }
     // A new run has begun.
@@ -78,8 +78,8 @@ protected:
 
     // All that the client has not read, also what was written over since.
     virtual uint64_t allUnread() const = 0;
-    // The oldest of them, in whole scans: the kernel driver has written over them, or may be about to.
-    virtual uint64_t lost() const;
+    // Of so many unread samples, the oldest that are gone when the kernel driver has written `untold` more.
+    virtual uint64_t overwritten(uint64_t unread, uint64_t untold) const;
     // The client goes on so many samples later.
     virtual void pass(uint64_t samples) = 0;
 
@@ -96,10 +96,9 @@ protected:
     uint64_t m_passed = 0;
 
 private:
+    // The oldest of all unread samples: the kernel driver has written over them, or may be about to.
+    uint64_t lost() const;
     bool pausesBetweenRecords() const;
-    // Of so many unread samples, the oldest that are gone when the kernel driver has written `untold` more.
-    uint64_t overwritten(uint64_t unread, uint64_t untold) const;
-    void reportLost(uint32_t offset, uint64_t samples);
     // How many samples the kernel driver can write beyond the first `told` of this run before it tells of
     // more.
     uint64_t mostUntold(uint64_t told) const;

@@ -10,9 +10,6 @@
 
 #include "zelkctrl.h"
 
-// A field that a block does not have.
-constexpr uint32_t kAbsent = ~0u;
-
 constexpr uint32_t kMaxSettingsSize = 224;
 
 // A copy of such a block. Words that no property names travel on unchanged.
@@ -47,11 +44,12 @@ inline uint32_t wholeDivider(double quotient)
     return uint32_t(std::min<double>(UINT32_MAX, quotient * (1 + 1e-12)));
 }
 
-// A device makes its own clock, perhaps from a reference outside. Of any other clock each pulse is a sample,
-// and only the program knows its rate.
-constexpr bool isOwnClock(SignalDrop source)
+// Stores the divider that comes closest to a rate. Answers the rate that it makes.
+inline double setDivider(SettingsBlock& send, uint32_t offset, bool lessOne, double undivided, double rate)
 {
-    return source == SignalInternalClock || source == SignalExternalReference;
+    const uint32_t divider = std::max(1u, wholeDivider(undivided / rate));
+    send.set(offset, divider - lessOne);
+    return undivided / divider;
 }
 
 // The length of a section where the hardware takes multiples of four scans alone.

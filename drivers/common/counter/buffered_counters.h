@@ -26,7 +26,7 @@ public:
     // `Idle` when no counter has a ring.
     uint32_t BfdCtGetState() override { return isAnyRunning() ? Running : isAnyPrepared() ? Prepared : Idle; }
 
-    ErrorCode reload() override;
+    void reload() override;
     ErrorCode reset() override;
 
 protected:

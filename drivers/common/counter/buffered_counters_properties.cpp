@@ -4,12 +4,11 @@
 
 #include "drivers/common/counter/buffered_counters.h"
 
-ErrorCode BufferedCounters::reload()
+void BufferedCounters::reload()
 {
     for (uint32_t i = 0; i < m_parameters.size(); i++) {
         m_parameters[i] = wordOf(i, m_buffered.parameters);
     }
-    return Success;
 }
 
 uint32_t& BufferedCounters::parameter(uint32_t list, uint32_t counter)

@@ -35,41 +35,6 @@ CounterModule::CounterModule(DeviceModule& device, const CounterSpec& spec)
 // ---------------------------------------------------------------------------------------------
 // Starting and resetting
 
-ErrorCode CounterModule::CtStart(uint32_t first, uint32_t count)
-{
-    return start(CapPlainCounter, first, count);
-}
-
-ErrorCode CounterModule::EcStart(uint32_t first, uint32_t count)
-{
-    return start(CapEventCounter, first, count);
-}
-
-ErrorCode CounterModule::OsStart(uint32_t first, uint32_t count)
-{
-    return start(CapOneShot, first, count);
-}
-
-ErrorCode CounterModule::TmrStart(uint32_t first, uint32_t count)
-{
-    return start(CapTimerPulse, first, count);
-}
-
-ErrorCode CounterModule::FmStart(uint32_t first, uint32_t count)
-{
-    return start(CapFreqMeter, first, count);
-}
-
-ErrorCode CounterModule::PiStart(uint32_t first, uint32_t count)
-{
-    return start(CapPwMeter, first, count);
-}
-
-ErrorCode CounterModule::PoStart(uint32_t first, uint32_t count)
-{
-    return start(CapPwModulator, first, count);
-}
-
 ErrorCode CounterModule::checkRange(uint32_t first, uint32_t count) const
 {
     return first < m_count && count <= m_count ? Success : ErrorParamOutOfRange;

@@ -21,13 +21,19 @@ public:
     ErrorCode EventGetStatus(EventId id, EventStatus& status) override;
     ErrorCode EventClearFlag(EventId id, EventStatus& status) override;
 
-    ErrorCode CtStart(uint32_t first, uint32_t count) override;
-    ErrorCode EcStart(uint32_t first, uint32_t count) override;
-    ErrorCode OsStart(uint32_t first, uint32_t count) override;
-    ErrorCode TmrStart(uint32_t first, uint32_t count) override;
-    ErrorCode FmStart(uint32_t first, uint32_t count) override;
-    ErrorCode PiStart(uint32_t first, uint32_t count) override;
-    ErrorCode PoStart(uint32_t first, uint32_t count) override;
+    ErrorCode CtStart(uint32_t first, uint32_t count) override
+    {
+        return start(CapPlainCounter, first, count);
+    }
+    ErrorCode EcStart(uint32_t first, uint32_t count) override
+    {
+        return start(CapEventCounter, first, count);
+    }
+    ErrorCode OsStart(uint32_t first, uint32_t count) override { return start(CapOneShot, first, count); }
+    ErrorCode TmrStart(uint32_t first, uint32_t count) override { return start(CapTimerPulse, first, count); }
+    ErrorCode FmStart(uint32_t first, uint32_t count) override { return start(CapFreqMeter, first, count); }
+    ErrorCode PiStart(uint32_t first, uint32_t count) override { return start(CapPwMeter, first, count); }
+    ErrorCode PoStart(uint32_t first, uint32_t count) override { return start(CapPwModulator, first, count); }
     ErrorCode CtReset(uint32_t first, uint32_t count) override;
     ErrorCode CtRead(uint32_t first, uint32_t count, uint32_t* values, uint32_t* secondWords) override;
     ErrorCode EcRead(uint32_t first, uint32_t count, uint32_t* values) override;

@@ -64,7 +64,7 @@ DeviceModule::DeviceModule(const DeviceSpec& spec)
 DeviceModule::~DeviceModule()
 {
     while (!m_parts.empty()) {
-        m_parts.back().part->stopWork();
+        m_parts.back()->stopWork();
         m_parts.pop_back();
     }
 }
@@ -94,10 +94,8 @@ ErrorCode DeviceModule::open(int32_t deviceNumber, AccessMode mode)
             m_parts.push_back(part.make(*this));
         }
     }
-    for (const PartSpec::Made& made : m_parts) {
-        if (ErrorCode result = made.part->reload()) {
-            return result;
-        }
+    for (const auto& part : m_parts) {
+        part->reload();
     }
     return Success;
 }
@@ -113,9 +111,10 @@ ErrorCode DeviceModule::GetModule(ModuleType type, uint32_t index, DaqModule*& m
         return ErrorFuncNotSpted;
     }
     module = nullptr;
-    for (const PartSpec::Made& made : m_parts) {
-        if (made.module && made.module->getType() == type) {
-            module = made.module;
+    for (const auto& part : m_parts) { // some serve the device object alone
+        auto* const found = dynamic_cast<DaqModule*>(part.get());
+        if (found && found->getType() == type) {
+            module = found;
             return Success;
         }
     }
@@ -126,8 +125,8 @@ ErrorCode DeviceModule::Refresh()
 {
     const std::lock_guard hold(m_kernel);
     if (!m_kernel.writable()) {
-        for (const PartSpec::Made& made : m_parts) {
-            made.part->reload();
+        for (const auto& part : m_parts) {
+            part->reload();
         }
     }
     return Success;
@@ -137,8 +136,8 @@ ErrorCode DeviceModule::Reset(uint32_t)
 {
     const std::lock_guard hold(m_kernel);
     ErrorCode first = Success;
-    for (const PartSpec::Made& made : m_parts) {
-        keepFirst(first, made.part->reset());
+    for (const auto& part : m_parts) {
+        keepFirst(first, part->reset());
     }
     return first;
 }
@@ -218,37 +217,42 @@ ErrorCode DeviceModule::OnDeviceStateChanged(int32_t state)
     m_state = state;
     if (state == kDeviceRemoved) {
         m_kernel.freeze();
-        for (const PartSpec::Made& made : m_parts) {
-            made.part->unplugged();
+        for (const auto& part : m_parts) {
+            part->unplugged();
         }
     }
     return state == kDevicePresent || state == kDeviceRemoved ? Success : ErrorFuncNotSpted;
 }
 
+// The steps that `ModulePart` counts.
 ErrorCode DeviceModule::comeBack()
 {
-    const auto restore = [this](uint8_t* newBlock) {
-        for (const PartSpec::Made& made : m_parts) {
-            made.part->restoreProtection();
+    uint8_t* newBlock = nullptr;
+    if (ErrorCode result = m_kernel.reconnect(newBlock)) {
+        return result;
+    }
+    for (const auto& part : m_parts) {
+        part->restoreProtection();
+    }
+    if (m_kernel.writable()) {
+        for (const auto& part : m_parts) {
+            part->restore();
         }
+        for (const BlockRange& range : m_spec.ownSettings) {
+            std::copy_n(m_kernel.block() + range.offset, range.size, newBlock + range.offset);
+        }
+    }
+    for (const auto& part : m_parts) {
+        part->rearm();
+    }
+    if (ErrorCode result = m_kernel.takeBlock(newBlock)) {
+        return result;
+    }
+    for (const auto& part : m_parts) {
         if (m_kernel.writable()) {
-            for (const PartSpec::Made& made : m_parts) {
-                made.part->restore();
-            }
-            for (const BlockRange& range : m_spec.ownSettings) {
-                std::copy_n(m_kernel.block() + range.offset, range.size, newBlock + range.offset);
-            }
+            part->restored();
         }
-        for (const PartSpec::Made& made : m_parts) {
-            made.part->rearm();
-        }
-    };
-    const auto restored = [this] {
-        for (const PartSpec::Made& made : m_parts) {
-            if (m_kernel.writable()) {
-                made.part->restored();
-            }
-        }
-    };
-    return m_kernel.reopen(restore, restored);
+    }
+    m_kernel.thaw();
+    return Success;
 }

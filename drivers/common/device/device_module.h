@@ -48,8 +48,8 @@ public:
     template <class Module>
     Module* find() const
     {
-        for (const PartSpec::Made& made : m_parts) {
-            if (auto* module = dynamic_cast<Module*>(made.part.get())) {
+        for (const auto& part : m_parts) {
+            if (auto* module = dynamic_cast<Module*>(part.get())) {
                 return module;
             }
         }
@@ -70,7 +70,7 @@ private:
     Mailbox m_mailbox;
     PrivateRegion m_privateRegion;
     TimeBase m_timeBase;
-    std::vector<PartSpec::Made> m_parts;
+    std::vector<std::unique_ptr<ModulePart>> m_parts;
     int32_t m_state = 0; // last one reported
 };
 

@@ -25,8 +25,8 @@ ErrorCode DeviceModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, 
 {
     const std::lock_guard hold(m_kernel);
     const PropertyAccess access{id, size, buffer, flags};
-    for (const PartSpec::Made& made : m_parts) {
-        const ErrorCode result = made.part->accessDeviceProperty(access);
+    for (const auto& part : m_parts) {
+        const ErrorCode result = part->accessDeviceProperty(access);
         if (result != ErrorPropNotSpted) {
             return result;
         }

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <initializer_list>
 #include <memory>
-#include <type_traits>
 
 #include "drivers/common/device/module_part.h"
 #include "drivers/common/device/private_region.h"
@@ -14,12 +13,7 @@
 
 // How the device object makes one of its modules.
 struct PartSpec {
-    struct Made {
-        std::unique_ptr<ModulePart> part;
-        DaqModule* module; // what callers get of it; null for a part that serves the device object alone
-    };
-
-    Made (*make)(DeviceModule& device);
+    std::unique_ptr<ModulePart> (*make)(DeviceModule& device);
     bool (*present)(const DaqKernStub& kernel) = nullptr; // for a module that some products lack
 };
 
@@ -30,15 +24,10 @@ constexpr bool isWithinLimits(const auto&)
 }
 
 template <class Part, const auto&... specs>
-PartSpec::Made makePart(DeviceModule& device)
+std::unique_ptr<ModulePart> makePart(DeviceModule& device)
 {
     static_assert((isWithinLimits(specs) && ...), "a description is beyond the limits that its fields name");
-    auto part = std::make_unique<Part>(device, specs...);
-    DaqModule* module = nullptr;
-    if constexpr (std::is_base_of_v<DaqModule, Part>) {
-        module = part.get();
-    }
-    return {std::move(part), module};
+    return std::make_unique<Part>(device, specs...);
 }
 
 // A module of a device: its class and its description, as in `part<AiModule, kAnalogInput>`.

@@ -159,22 +159,26 @@ void DaqKernStub::disconnect()
     }
 }
 
-ErrorCode DaqKernStub::reopen(const std::function<void(uint8_t*)>& restore,
-                              const std::function<void()>& restored)
+ErrorCode DaqKernStub::reconnect(uint8_t*& newBlock)
 {
     DEVFD descriptor = -1;
-    void* newBlock = nullptr;
+    void* block = nullptr;
     if (ErrorCode result =
-            DeviceOpenKernDevice(uint32_t(m_number), uint32_t(m_mode), m_blockSize, &descriptor, &newBlock)) {
+            DeviceOpenKernDevice(uint32_t(m_number), uint32_t(m_mode), m_blockSize, &descriptor, &block)) {
         return result;
     }
     if (zelPlatform.copyDescriptor(descriptor, m_descriptor) == -1) {
-        DeviceCloseKernDevice(m_blockSize, descriptor, newBlock);
+        DeviceCloseKernDevice(m_blockSize, descriptor, block);
         return ErrorPrivilegeNotAvailable; // as for a node that cannot be opened
     }
     zelPlatform.close(descriptor); // the device stays open under the old number
     m_repeats = kRepeats;
-    restore(static_cast<uint8_t*>(newBlock));
+    newBlock = static_cast<uint8_t*>(block);
+    return Success;
+}
+
+ErrorCode DaqKernStub::takeBlock(uint8_t* newBlock)
+{
     if (!replaceBlock(newBlock)) {
         disconnect();
         return ErrorMemoryNotEnough;
@@ -182,8 +186,6 @@ ErrorCode DaqKernStub::reopen(const std::function<void(uint8_t*)>& restore,
     for (const auto& [id, handle] : m_events) {
         bindEvent(id, handle);
     }
-    restored();
-    m_frozen = false;
     return Success;
 }
 

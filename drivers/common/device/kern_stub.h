@@ -12,7 +12,6 @@
 #define KERN_STUB_H
 
 #include <atomic>
-#include <functional>
 #include <map>
 #include <mutex>
 
@@ -79,11 +78,12 @@ public:
     // A USB module was unplugged.
     void freeze();
     bool frozen() const { return m_frozen; }
-    // It is back. `restore` runs when requests reach it again, with the block still as it was before, and
-    // can write to the new one. `restored` runs with the new one in place. When this fails the stub stays
-    // frozen, though the module may have got its settings.
-    ErrorCode reopen(const std::function<void(uint8_t* newBlock)>& restore,
-                     const std::function<void()>& restored);
+    // It is back: requests reach it again, with the block still as it was before. `takeBlock` puts the new
+    // one in its place, and `thaw` ends the return. When one of them fails the stub stays frozen, though the
+    // module may have got its settings.
+    ErrorCode reconnect(uint8_t*& newBlock);
+    ErrorCode takeBlock(uint8_t* newBlock);
+    void thaw() { m_frozen = false; }
 
 private:
     static constexpr uint32_t kRepeats = 2; // of a refused request

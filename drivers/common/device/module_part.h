@@ -27,7 +27,7 @@ public:
 
     // Takes from the block what the module keeps a copy of: once after all modules were made, and again
     // whenever a device opened with `ModeRead` is refreshed, since others change its settings.
-    virtual ErrorCode reload() { return Success; }
+    virtual void reload() {}
 
     // Releases buffered operations and resets counters.
     virtual ErrorCode reset() { return Success; }

@@ -10,10 +10,10 @@ BufferedDioModule::BufferedDioModule(DeviceModule& device, const DioSpec& spec,
 {
 }
 
-ErrorCode BufferedDioModule::reload()
+void BufferedDioModule::reload()
 {
     m_input.reload();
-    return BufferedDoModule::reload();
+    m_output.reload();
 }
 
 ErrorCode BufferedDioModule::reset()

@@ -61,7 +61,7 @@ public:
     ErrorCode EventGetStatus(EventId id, EventStatus& status) override;
     ErrorCode EventClearFlag(EventId id, EventStatus& status) override;
 
-    ErrorCode reload() override;
+    void reload() override;
     ErrorCode reset() override;
 
 protected:

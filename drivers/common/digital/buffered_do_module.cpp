@@ -16,10 +16,9 @@ constexpr OutputKind kDigitalOutput = {
     .firstEvent = EvtBufferedDoDataTransmitted,
     .clockSource = CFG_DoConvertClockSource,
     .rate = CFG_DoConvertClockRatePerPort,
-    .triggers = {{CFG_DoTriggerSource, CFG_DoTriggerSourceEdge, CFG_DoTriggerSourceLevel,
-                  CFG_DoTriggerDelayCount, CFG_DoTriggerAction},
-                 {CFG_DoTrigger1Source, CFG_DoTrigger1SourceEdge, CFG_DoTrigger1SourceLevel,
-                  CFG_DoTrigger1DelayCount, CFG_DoTrigger1Action}},
+    .triggers = {{CFG_DoTriggerSource, CFG_DoTriggerSourceEdge, CFG_DoTriggerDelayCount, CFG_DoTriggerAction},
+                 {CFG_DoTrigger1Source, CFG_DoTrigger1SourceEdge, CFG_DoTrigger1DelayCount,
+                  CFG_DoTrigger1Action}},
 };
 
 } // namespace
@@ -31,12 +30,6 @@ BufferedDoModule::BufferedDoModule(DeviceModule& device, const DioSpec& spec,
     , m_doSpec(outputSpec)
     , m_output(m_kernel, kDigitalOutput, outputSpec.output, *this)
 {
-}
-
-ErrorCode BufferedDoModule::reload()
-{
-    m_output.reload();
-    return Success;
 }
 
 ErrorCode BufferedDoModule::EventGetHandle(EventId id, HANDLE& handle)
@@ -172,49 +165,28 @@ ErrorCode BufferedDoModule::accessProperty(const PropertyAccess& access)
     case CFG_DoScanEnabledPort:
         return accessEnabledPorts(access);
     case CFG_DoPortSectionLength:
-        return accessOutputWord(access, m_outputSpec.settings.sectionLength);
+        return m_output.plainProperty(access, m_outputSpec.settings.sectionLength);
     case CFG_DoPortSectionCount:
-        return accessOutputWord(access, m_doSpec.sectionCount);
+        return m_output.plainProperty(access, m_doSpec.sectionCount);
     case CFG_DoPortCycles:
-        return accessOutputWord(access, m_doSpec.cycles);
+        return m_output.plainProperty(access, m_doSpec.cycles);
     default:
         const ErrorCode result = m_output.property(access);
         return result == ErrorPropNotSpted ? DioModule::accessProperty(access) : result;
     }
 }
 
-ErrorCode BufferedDoModule::accessOutputWord(const PropertyAccess& access, uint32_t offset)
-{
-    uint32_t word = m_output.settings().get(offset);
-    if (access.reads()) {
-        return access.answer(word);
-    }
-    if (ErrorCode result = access.take(word)) {
-        return result;
-    }
-    m_output.settings().set(offset, word);
-    return m_output.apply(access, Success);
-}
-
-// The first port or the number of ports: kept as written, read as it will be scanned.
+// The first port or the number of ports: read as it will be scanned.
 ErrorCode BufferedDoModule::accessScan(const PropertyAccess& access, uint32_t offset)
 {
-    SettingsBlock& settings = m_output.settings();
-    const auto adjust = [&](uint32_t& value) {
+    return m_output.numberProperty(access, offset, [&](uint32_t& value) {
+        SettingsBlock& settings = m_output.settings();
+        if (!access.reads()) {
+            enableScannedPorts(settings);
+        }
         return offset == kScanStartAt ? adjustFirstPort(value)
                                       : adjustPortCount(settings.get(kScanStartAt), value);
-    };
-    uint32_t value = settings.get(offset);
-    if (access.reads()) {
-        adjust(value);
-        return access.answer(value);
-    }
-    if (ErrorCode result = access.take(value)) {
-        return result;
-    }
-    settings.set(offset, value);
-    enableScannedPorts(settings);
-    return m_output.apply(access, adjust(value));
+    });
 }
 
 // A byte for each port, not 0 when it is scanned.
@@ -236,5 +208,5 @@ ErrorCode BufferedDoModule::accessEnabledPorts(const PropertyAccess& access)
     } else {
         enableNoPorts(settings);
     }
-    return m_output.apply(access, Success);
+    return m_output.written(access, kEnabledPortsAt, Success);
 }

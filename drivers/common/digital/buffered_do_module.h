@@ -39,7 +39,7 @@ public:
     ErrorCode EventGetStatus(EventId id, EventStatus& status) override;
     ErrorCode EventClearFlag(EventId id, EventStatus& status) override;
 
-    ErrorCode reload() override;
+    void reload() override { m_output.reload(); }
     ErrorCode reset() override { return m_output.release(); }
 
 protected:
@@ -69,7 +69,6 @@ protected:
 
 private:
     ErrorCode prepareBestRing(uint32_t& count, void*& buffer);
-    ErrorCode accessOutputWord(const PropertyAccess& access, uint32_t offset);
     ErrorCode accessScan(const PropertyAccess& access, uint32_t offset);
     ErrorCode accessEnabledPorts(const PropertyAccess& access);
 };

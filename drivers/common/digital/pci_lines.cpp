@@ -32,8 +32,10 @@ ErrorCode PciLines::accessProperty(const PropertyAccess& access)
     if (access.id == CFG_DoPortCycles) {
         return value == 1 ? Success : WarningPropValueNotSpted;
     }
-    m_output.settings().set(m_outputSpec.settings.sectionLength, inFours(value));
-    return m_output.apply(access, inFours(value) == value ? Success : WarningPropValueConflict);
+    const uint32_t sectionLength = m_outputSpec.settings.sectionLength;
+    m_output.settings().set(sectionLength, inFours(value));
+    return m_output.written(access, sectionLength,
+                            inFours(value) == value ? Success : WarningPropValueConflict);
 }
 
 uint64_t PciLines::leastOutputRing(uint64_t section) const

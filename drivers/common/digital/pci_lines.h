@@ -44,8 +44,7 @@ constexpr BufferedOutputSpec pciPortOutput(uint32_t settingsSize, OutputStateLay
                      .sampleCount = 44},
         .state = state,
         .clock = {.sources = clockSources,
-                  .lowest = kPciPortRates.low,
-                  .highest = kPciPortRates.high,
+                  .rates = kPciPortRates,
                   .timeBase = kPciPortTimeBase,
                   .lessOne = true},
     };

@@ -9,9 +9,9 @@ constexpr Translated kInvalidFile = {L"Invalid", L"无效！", L"無效！"};
 
 } // namespace
 
-FwFrame::FwFrame(AccessMode mode, bool translated)
+FwFrame::FwFrame(AccessMode mode, bool englishOnly)
     : m_mode(mode)
-    , m_translated(translated)
+    , m_englishOnly(englishOnly)
 {
 }
 
@@ -63,7 +63,7 @@ int32_t FwFrame::getOverwriteProgressing(int32_t item)
 
 ErrorCode FwFrame::setLanguageType(int32_t language)
 {
-    if (!m_translated) {
+    if (m_englishOnly) {
         return ErrorFuncNotSpted;
     }
     if (language > LanguageTraditionalChinese) {

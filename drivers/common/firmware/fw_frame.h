@@ -13,7 +13,7 @@
 
 class FwFrame : public DaqFwModule {
 public:
-    FwFrame(AccessMode mode, bool translated);
+    FwFrame(AccessMode mode, bool englishOnly);
     virtual ~FwFrame() = default;
 
     // Before callers get the module. Items are numbered in this order.
@@ -54,7 +54,7 @@ private:
     int32_t download(Slot& slot);
 
     const AccessMode m_mode;
-    const bool m_translated;
+    const bool m_englishOnly;
     std::mutex m_lock; // for callers; the worker never takes it
     int32_t m_language = LanguageEnglish;
     std::deque<Slot> m_slots;

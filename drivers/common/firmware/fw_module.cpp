@@ -4,13 +4,13 @@
 #include "drivers/common/firmware/flash_item.h"
 
 FwModule::FwModule(DeviceModule& device, const FwSpec& spec)
-    : FwModule(device, spec.translated)
+    : FwModule(device, spec.englishOnly)
 {
     add(std::make_unique<FlashItem>(device, spec, modelOf(spec)));
 }
 
-FwModule::FwModule(DeviceModule& device, bool translated)
-    : FwFrame(device.getMode(), translated)
+FwModule::FwModule(DeviceModule& device, bool englishOnly)
+    : FwFrame(device.getMode(), englishOnly)
     , ModulePart(device)
 {
 }

@@ -14,7 +14,7 @@ public:
 
 protected:
     // For a module that adds its items itself.
-    FwModule(DeviceModule& device, bool translated);
+    FwModule(DeviceModule& device, bool englishOnly);
 
     const FwModel& modelOf(const FwSpec& spec) const;
 };

@@ -38,7 +38,7 @@ constexpr Translated kColdReset = {
 struct FwSpec {
     std::initializer_list<FwModel> models; // the first that fits the device counts
     uint32_t versionAt;                    // in the block
-    bool translated = false;               // programs can choose the language
+    bool englishOnly = false;              // programs cannot choose the language
     Translated description = kFpgaCode;
     Translated notice = kColdReset;
 
@@ -56,6 +56,7 @@ constexpr FwSpec firstGenerationFirmware(std::initializer_list<FwModel> models, 
     return {
         .models = models,
         .versionAt = versionAt,
+        .englishOnly = true,
         .notice = {L"Don't close or remove device during the download processing!"
                    L"Once the download is complete, please cold reset your computer!"},
         .readVersion = readFourPartVersion,

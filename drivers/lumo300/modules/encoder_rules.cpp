@@ -130,7 +130,7 @@ Result setBaudrate(const Slave& slave, uint32_t rate)
     return slave.writeEntry(kBaudrate, 0, code < std::size(kBaudrates) ? code : kDefaultBaudrateCode);
 }
 
-// Both comparators are set alike, and the second one tells how.
+// Both comparators are set alike. The second one, which is set last, tells how.
 Result getOutSignal(const Slave& slave, uint32_t* signal)
 {
     uint32_t negative = 0;
@@ -144,7 +144,7 @@ Result setOutSignal(const Slave& slave, uint32_t signal)
 {
     Result result = slave.writeEntry(kTriggerMode, 0, 0);
     for (const Entry& entry : kNegativePulse) {
-        keepFirst(result, slave.writeEntry(entry, 0, signal == NegativePulse));
+        result = result ? result : slave.writeEntry(entry, 0, signal == NegativePulse);
     }
     return result;
 }

@@ -37,7 +37,7 @@ ErrorCode DaqAiImpl::Initialize()
     return updateCopies() == Success ? Success : askForDivisor();
 }
 
-ErrorCode DaqAiImpl::SyncPropFromDevice()
+ErrorCode DaqAiImpl::copySettings()
 {
     if (ErrorCode result = m_ranges.follow()) {
         return result;
@@ -212,9 +212,15 @@ ErrorCode DaqAiImpl::GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiec
 
 ErrorCode DaqAiImpl::SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces)
 {
+    if (channel >= m_count) {
+        return ErrorParamOutOfRange;
+    }
+    if (m_type.floatsAt != 0) { // without raw values a map has nothing to scale
+        return ErrorFuncNotSpted;
+    }
     const std::lock_guard hold(m_device.lock);
-    const ErrorCode refusal = channel < m_count ? updateCopies() : ErrorParamOutOfRange;
-    return refusal ? refusal : m_ranges.setPieces(channel, size, pieces);
+    const ErrorCode result = updateCopies();
+    return result ? result : m_ranges.setPieces(channel, size, pieces);
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -26,7 +26,7 @@ private:
     };
 
     ErrorCode accessProperty(const PropertyAccess& access) override;
-    ErrorCode SyncPropFromDevice() override;
+    ErrorCode copySettings() override;
 
     ErrorCode askForDivisor();
     ErrorCode confirmBurnOutType(uint16_t channel);

@@ -1,6 +1,5 @@
 #include "drivers/lumo300/plug_in/analog_output.h"
 
-#include "drivers/common/analog/instant_values.h"
 #include "drivers/common/analog/output_codes.h"
 
 namespace lumo {
@@ -125,9 +124,14 @@ ErrorCode DaqAoImpl::writeRanges(const PropertyAccess& access)
         former[channel] = &m_ranges.row(channel);
     }
     ErrorCode first = m_ranges.accessRanges(access);
+    if (first != Success) {
+        m_ranges.follow(); // the slave may have taken what has failed
+    }
     for (uint32_t channel = 0; channel < m_count; channel++) {
         if (former[channel] != &m_ranges.row(channel)) {
-            keepFirst(first, send(channel, uint16_t(scaleToCode(m_ranges.map(channel), 0, UINT16_MAX))));
+            const auto code = uint16_t(scaleToCode(m_ranges.map(channel), 0, UINT16_MAX));
+            const ErrorCode result = send(channel, code);
+            keepFirst(first, result ? send(channel, code) : Success); // a program finds the new range set
         }
     }
     return first;

@@ -16,7 +16,7 @@ public:
 
 private:
     ErrorCode accessProperty(const PropertyAccess& access) override;
-    ErrorCode SyncPropFromDevice() override { return m_ranges.follow(); }
+    ErrorCode copySettings() override { return m_ranges.follow(); }
 
     ErrorCode writeRanges(const PropertyAccess& access);
     ErrorCode checkMap(uint32_t channel);

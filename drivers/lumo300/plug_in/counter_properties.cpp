@@ -112,7 +112,7 @@ ErrorCode DaqCtImpl::accessEncoder(const PropertyAccess& access)
 ErrorCode DaqCtImpl::accessFilters(const PropertyAccess& access)
 {
     const bool switches = access.id == CFG_NoiseFilterEnabledChannels;
-    ErrorCode result = updateCopies();
+    ErrorCode result = copySettings();
     if (access.reads()) {
         keepFirst(result, switches ? access.answer(m_filterEnabled) : access.answer(m_filterTime));
         return result;

@@ -18,7 +18,7 @@ DaqCtImpl::DaqCtImpl(RemoteDevice& device)
 }
 
 // A filter's switch and time are one code to the slave, so neither can be written without knowing the other.
-ErrorCode DaqCtImpl::SyncPropFromDevice()
+ErrorCode DaqCtImpl::copySettings()
 {
     for (uint16_t counter = 0; counter < m_count; counter++) {
         bool on = false;

@@ -27,7 +27,7 @@ private:
     template <class Value>
     using Pair = Value[kMostCounters];
 
-    ErrorCode SyncPropFromDevice() override;
+    ErrorCode copySettings() override;
 
     bool isEncoder() const { return m_type.absoluteEncoders != 0; }
     ErrorCode checkStart(uint32_t start, uint32_t count) const;

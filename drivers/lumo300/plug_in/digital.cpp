@@ -10,14 +10,6 @@ constexpr uint32_t kLinesPerPort = 8;
 constexpr double kWatchdogSteps = 10; // in a unit of the feed interval
 constexpr double kLongestFeedInterval = UINT16_MAX / kWatchdogSteps;
 
-// A mask is written as a word, or as the bytes that its read has given.
-ErrorCode takeMask(const PropertyAccess& access, uint32_t ports, uint32_t& mask)
-{
-    mask = 0;
-    return access.take(reinterpret_cast<uint8_t*>(&mask),
-                       std::clamp<uint32_t>(access.size, ports, sizeof mask));
-}
-
 } // namespace
 
 DaqDioImpl::DaqDioImpl(RemoteDevice& device)
@@ -27,45 +19,28 @@ DaqDioImpl::DaqDioImpl(RemoteDevice& device)
 {
 }
 
-// Answers the first failure.
-ErrorCode DaqDioImpl::SyncPropFromDevice()
+// What can't be read stays as it was last. Answers the first failure.
+ErrorCode DaqDioImpl::copySettings()
 {
     if (m_type.safeOutputs == 0) { // only one type of module has settings
         return Success;
     }
     ErrorCode first = Success;
-    const auto valueOf = [&](const Setting& setting, uint16_t channel) {
-        uint16_t value = 0;
-        keepFirst(first, check(getSetting(m_slave, setting, channel, &value)));
-        return value;
+    const auto copyFlags = [&](const Setting& setting, uint32_t count, uint8_t* flags) {
+        for (uint16_t channel = 0; channel < count; channel++) {
+            uint16_t value = flags[channel];
+            keepFirst(first, check(getSetting(m_slave, setting, channel, &value)));
+            flags[channel] = uint8_t(value);
+        }
     };
+    copyFlags(kInputFilterEnabled, m_inputPorts, m_filterEnabled);
     for (uint16_t port = 0; port < m_inputPorts; port++) {
-        m_filterEnabled[port] = valueOf(kInputFilterEnabled, port) != 0;
         keepFirst(first, check(getInputFilterTime(m_slave, port, &m_filterTime[port])));
     }
-    for (uint16_t channel = 0; channel < m_type.safeOutputs; channel++) {
-        m_safeEnabled[channel] = uint8_t(valueOf(kSafeStateEnabled, channel));
-    }
-    for (uint16_t channel = 0; channel < m_type.safeOutputs; channel++) {
-        keepSafeLevel(channel, valueOf(kSafeStateValue, channel) != 0);
-    }
-    uint16_t steps = 0;
-    keepFirst(first, check(getWatchdogTime(m_slave, &steps)));
-    m_feedInterval = steps / kWatchdogSteps;
+    copyFlags(kSafeStateEnabled, m_type.safeOutputs, m_safeEnabled);
+    copyFlags(kSafeStateValue, m_type.safeOutputs, m_safeLevels);
+    keepFirst(first, check(getWatchdogTime(m_slave, &m_feedSteps)));
     return first;
-}
-
-template <class Value>
-ErrorCode DaqDioImpl::answerSetting(const PropertyAccess& access, const Value& setting)
-{
-    ErrorCode result = updateCopies();
-    keepFirst(result, access.answer(setting));
-    return result;
-}
-
-void DaqDioImpl::keepSafeLevel(uint32_t channel, bool high)
-{
-    m_safeLevels = uint8_t((m_safeLevels & ~(1u << channel)) | uint32_t(high) << channel);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -160,20 +135,7 @@ ErrorCode DaqDioImpl::WdtExec(WdtAction action)
     uint8_t enabled[kMostSafeOutputs];
     std::ranges::fill(enabled, action == WdtStart);
     const std::lock_guard hold(m_device.lock);
-    return enableSafeStates(enabled, m_type.safeOutputs);
-}
-
-ErrorCode DaqDioImpl::enableSafeStates(const uint8_t* enabled, uint32_t count)
-{
-    ErrorCode first = Success;
-    for (uint16_t channel = 0; channel < count; channel++) {
-        const ErrorCode result = check(setSetting(m_slave, kSafeStateEnabled, channel, enabled[channel]));
-        if (result == Success) {
-            m_safeEnabled[channel] = enabled[channel];
-        }
-        keepFirst(first, result);
-    }
-    return first;
+    return writeFlags(kSafeStateEnabled, enabled, m_safeEnabled);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -181,54 +143,108 @@ ErrorCode DaqDioImpl::enableSafeStates(const uint8_t* enabled, uint32_t count)
 
 ErrorCode DaqDioImpl::accessProperty(const PropertyAccess& access)
 {
-    const bool hasSafeStates = m_type.safeOutputs != 0;
     switch (access.id) {
     case CFG_DiInversePorts:
         return access.reads() ? access.answer(m_inversion, m_inputPorts)
                               : access.take(m_inversion, m_inputPorts);
     case CFG_NoiseFilterEnabledChannels:
-        return m_inputPorts != 0 ? accessFilterEnabled(access) : ErrorPropNotSpted;
+        if (m_inputPorts == 0) {
+            return ErrorPropNotSpted;
+        }
+        break;
     case CFG_NoiseFilterOverallBlockTime:
-        return accessFilterTime(access);
+        break;
     case CFG_DoReflectWdtFeedInterval:
-        return hasSafeStates ? accessFeedInterval(access) : ErrorPropNotSpted;
     case CFG_DoReflectWdtLockValue:
-        return hasSafeStates ? accessSafeValues(access) : ErrorPropNotSpted;
     case CFG_DeviceWdtDoEnabled:
-        return hasSafeStates ? accessSafeEnabled(access) : ErrorPropNotSpted;
+        if (m_type.safeOutputs == 0) {
+            return ErrorPropNotSpted;
+        }
+        break;
     default:
         return accessStored(access);
     }
+    return access.reads() ? readSetting(access) : writeSetting(access);
 }
 
-// A write has a bit for each port.
-ErrorCode DaqDioImpl::accessFilterEnabled(const PropertyAccess& access)
+ErrorCode DaqDioImpl::readSetting(const PropertyAccess& access)
 {
-    if (access.reads()) {
-        return m_type.filteredInputs != 0 ? answerSetting(access, m_filterEnabled) : ErrorPropNotSpted;
+    if (m_type.safeOutputs == 0) {
+        return ErrorPropNotSpted;
     }
-    uint32_t mask;
-    if (ErrorCode result = takeMask(access, m_inputPorts, mask)) {
+    ErrorCode result = copySettings();
+    uint8_t safeLevels = 0;
+    switch (access.id) {
+    case CFG_NoiseFilterEnabledChannels:
+        keepFirst(result, access.answer(m_filterEnabled));
+        break;
+    case CFG_NoiseFilterOverallBlockTime:
+        keepFirst(result, access.answer(m_filterTime));
+        break;
+    case CFG_DoReflectWdtFeedInterval:
+        keepFirst(result, access.answer(m_feedSteps / kWatchdogSteps));
+        break;
+    case CFG_DoReflectWdtLockValue: // all outputs with a safe state are in the first port
+        for (uint32_t channel = 0; channel < kMostSafeOutputs; channel++) {
+            safeLevels |= uint8_t(m_safeLevels[channel] << channel);
+        }
+        keepFirst(result, access.answer(safeLevels));
+        break;
+    default:
+        keepFirst(result, access.answer(m_safeEnabled));
+    }
+    return result;
+}
+
+ErrorCode DaqDioImpl::writeSetting(const PropertyAccess& access)
+{
+    switch (access.id) {
+    case CFG_NoiseFilterEnabledChannels: // a bit for each port
+        return writeMask(access, m_inputPorts, kInputFilterEnabled, {m_filterEnabled, m_inputPorts});
+    case CFG_NoiseFilterOverallBlockTime:
+        return writeFilterTime(access);
+    case CFG_DoReflectWdtFeedInterval:
+        return writeFeedInterval(access);
+    case CFG_DoReflectWdtLockValue:
+        return writeMask(access, m_outputPorts, kSafeStateValue, m_safeLevels);
+    default:
+        return writeSafeEnabled(access);
+    }
+}
+
+// A mask comes as a word, or as the bytes that its read has given.
+ErrorCode DaqDioImpl::writeMask(const PropertyAccess& access, uint32_t ports, const Setting& setting,
+                                std::span<uint8_t> copies)
+{
+    uint32_t mask = 0;
+    if (ErrorCode result = access.take(reinterpret_cast<uint8_t*>(&mask),
+                                       std::clamp<uint32_t>(access.size, ports, sizeof mask))) {
         return result;
     }
+    uint8_t flags[kMostSafeOutputs];
+    for (uint32_t channel = 0; channel < copies.size(); channel++) {
+        flags[channel] = mask >> channel & 1;
+    }
+    return writeFlags(setting, flags, copies);
+}
+
+// Sends every flag, whatever becomes of the others, and keeps those that the slave has taken.
+ErrorCode DaqDioImpl::writeFlags(const Setting& setting, const uint8_t* flags, std::span<uint8_t> copies)
+{
     ErrorCode first = Success;
-    for (uint16_t port = 0; port < m_inputPorts; port++) {
-        const bool on = mask >> port & 1;
-        const ErrorCode result = check(setSetting(m_slave, kInputFilterEnabled, port, on));
+    for (uint16_t channel = 0; channel < copies.size(); channel++) {
+        const ErrorCode result = check(setSetting(m_slave, setting, channel, flags[channel]));
         if (result == Success) {
-            m_filterEnabled[port] = on;
+            copies[channel] = flags[channel];
         }
         keepFirst(first, result);
     }
     return first;
 }
 
-// A write has one time for all ports, and gets back the one that the module has taken.
-ErrorCode DaqDioImpl::accessFilterTime(const PropertyAccess& access)
+// One time for all ports. The program gets back the one that the module has taken.
+ErrorCode DaqDioImpl::writeFilterTime(const PropertyAccess& access)
 {
-    if (access.reads()) {
-        return m_type.filteredInputs != 0 ? answerSetting(access, m_filterTime) : ErrorPropNotSpted;
-    }
     double time;
     if (ErrorCode result = access.take(time)) {
         return result;
@@ -245,11 +261,8 @@ ErrorCode DaqDioImpl::accessFilterTime(const PropertyAccess& access)
     return first;
 }
 
-ErrorCode DaqDioImpl::accessFeedInterval(const PropertyAccess& access)
+ErrorCode DaqDioImpl::writeFeedInterval(const PropertyAccess& access)
 {
-    if (access.reads()) {
-        return answerSetting(access, m_feedInterval);
-    }
     double interval;
     if (ErrorCode result = access.take(interval)) {
         return result;
@@ -262,44 +275,17 @@ ErrorCode DaqDioImpl::accessFeedInterval(const PropertyAccess& access)
     if (ErrorCode result = check(setWatchdogTime(m_slave, steps))) {
         return result;
     }
-    m_feedInterval = interval;
+    m_feedSteps = steps;
     return Success;
 }
 
-// All outputs with a safe state are in the first port.
-ErrorCode DaqDioImpl::accessSafeValues(const PropertyAccess& access)
+// Sets as many channels as there are bytes.
+ErrorCode DaqDioImpl::writeSafeEnabled(const PropertyAccess& access)
 {
-    if (access.reads()) {
-        return answerSetting(access, m_safeLevels);
-    }
-    uint32_t mask;
-    if (ErrorCode result = takeMask(access, m_outputPorts, mask)) {
-        return result;
-    }
-    ErrorCode first = Success;
-    for (uint16_t channel = 0; channel < m_type.safeOutputs; channel++) {
-        const bool high = mask >> channel & 1;
-        const ErrorCode result = check(setSetting(m_slave, kSafeStateValue, channel, high));
-        if (result == Success) {
-            keepSafeLevel(channel, high);
-        }
-        keepFirst(first, result);
-    }
-    return first;
-}
-
-// A write sets as many channels as it has bytes.
-ErrorCode DaqDioImpl::accessSafeEnabled(const PropertyAccess& access)
-{
-    if (access.reads()) {
-        return answerSetting(access, m_safeEnabled);
-    }
-    const uint32_t count = std::clamp(access.size, m_outputPorts, m_type.safeOutputs);
     uint8_t enabled[kMostSafeOutputs];
-    if (ErrorCode result = access.take(enabled, count)) {
-        return result;
-    }
-    return enableSafeStates(enabled, count);
+    const uint32_t count = std::clamp(access.size, m_outputPorts, m_type.safeOutputs);
+    const ErrorCode result = access.take(enabled, count);
+    return result ? result : writeFlags(kSafeStateEnabled, enabled, {m_safeEnabled, count});
 }
 
 } // namespace lumo

@@ -3,6 +3,8 @@
 #ifndef LUMO_DIGITAL_H
 #define LUMO_DIGITAL_H
 
+#include <span>
+
 #include "drivers/lumo300/plug_in/remote_module.h"
 
 namespace lumo {
@@ -19,30 +21,29 @@ public:
 
 private:
     ErrorCode accessProperty(const PropertyAccess& access) override;
-    ErrorCode SyncPropFromDevice() override;
-
-    template <class Value>
-    ErrorCode answerSetting(const PropertyAccess& access, const Value& setting);
-    void keepSafeLevel(uint32_t channel, bool high);
+    ErrorCode copySettings() override;
 
     ErrorCode readPorts(Direction side, uint32_t start, uint32_t count, uint8_t* data);
-    ErrorCode accessFilterEnabled(const PropertyAccess& access);
-    ErrorCode accessFilterTime(const PropertyAccess& access);
-    ErrorCode accessFeedInterval(const PropertyAccess& access);
-    ErrorCode accessSafeValues(const PropertyAccess& access);
-    ErrorCode accessSafeEnabled(const PropertyAccess& access);
-    ErrorCode enableSafeStates(const uint8_t* enabled, uint32_t count);
+
+    ErrorCode readSetting(const PropertyAccess& access);
+    ErrorCode writeSetting(const PropertyAccess& access);
+    ErrorCode writeMask(const PropertyAccess& access, uint32_t ports, const Setting& setting,
+                        std::span<uint8_t> copies);
+    ErrorCode writeFlags(const Setting& setting, const uint8_t* flags, std::span<uint8_t> copies);
+    ErrorCode writeFilterTime(const PropertyAccess& access);
+    ErrorCode writeFeedInterval(const PropertyAccess& access);
+    ErrorCode writeSafeEnabled(const PropertyAccess& access);
 
     const uint32_t m_inputPorts;
     const uint32_t m_outputPorts;
     uint8_t m_inversion[kMostPorts] = {};
 
-    // Copies of the slave's settings
+    // The slave's settings as they were last
     uint8_t m_filterEnabled[kMostPorts] = {};
     double m_filterTime[kMostPorts] = {};
     uint8_t m_safeEnabled[kMostSafeOutputs] = {};
-    uint8_t m_safeLevels = 0; // a bit for each output
-    double m_feedInterval = 0;
+    uint8_t m_safeLevels[kMostSafeOutputs] = {};
+    uint16_t m_feedSteps = 0;
 };
 
 } // namespace lumo

@@ -10,7 +10,7 @@ namespace lumo {
 class DaqFwImpl final : public FwFrame {
 public:
     explicit DaqFwImpl(AccessMode mode)
-        : FwFrame(mode, false)
+        : FwFrame(mode, true)
     {
     }
 

@@ -85,7 +85,7 @@ public:
     {
         const uint32_t epoch = m_device.epoch();
         if (m_copiedIn != epoch) {
-            if (ErrorCode result = SyncPropFromDevice()) {
+            if (ErrorCode result = copySettings()) {
                 return result;
             }
             m_copiedIn = epoch;
@@ -99,7 +99,7 @@ protected:
     virtual ErrorCode accessProperty(const PropertyAccess& access) = 0;
 
     // Copies from the slave the settings that the module keeps.
-    virtual ErrorCode SyncPropFromDevice() { return Success; }
+    virtual ErrorCode copySettings() { return Success; }
 
     // A property that the module does not know itself.
     ErrorCode accessStored(const PropertyAccess& access) const

@@ -13,14 +13,11 @@ ErrorCode BufferedFunction::checkScans(uint32_t& count, const void* data) const
     if (!data) {
         return ErrorBufferIsNull;
     }
-    if (count < (prepared() ? m_width : m_window.count())) {
-        return ErrorBufferTooSmall;
-    }
     if (!prepared()) {
         count = 0;
         return ErrorFuncNotInited;
     }
-    return Success;
+    return count < m_width ? ErrorBufferTooSmall : Success;
 }
 
 // The scans that all children have. They stay in the rings until they are acknowledged.
@@ -49,10 +46,8 @@ ErrorCode BufferedFunction::getData(uint32_t& count, void* raw, double* scaled, 
         if (ZelFailed(result)) {
             return result;
         }
-        const ScanRange common = keepInStep();
-        const auto isInStep = [&](const Participant& each) { return each.scans.first == common.first; };
-        if (std::ranges::all_of(m_participants, isInStep)) {
-            count = common.count() * m_width;
+        if (keepInStep()) {
+            count = m_common.count() * m_width;
             return result;
         }
     }
@@ -87,22 +82,23 @@ void BufferedFunction::noteScans(Participant& participant, uint32_t samples) con
     participant.scans = {first, first + samples / participant.width};
 }
 
-// Answers the scans that all participants have. One that has lost some, because the program reads too late,
-// goes on with the oldest that it has. The others give up those from before, so that each scan is of one
-// moment.
-ScanRange BufferedFunction::keepInStep() const
+// One that has lost scans, because the program reads too late, goes on with the oldest that it has. The
+// others give up those from before, so that each scan is of one moment. Answers whether there were none.
+bool BufferedFunction::keepInStep()
 {
-    ScanRange common;
+    m_common = {};
     for (const Participant& each : m_participants) {
-        common.first = std::max(common.first, each.scans.first);
-        common.end = std::min(common.end, each.scans.end);
+        m_common.first = std::max(m_common.first, each.scans.first);
+        m_common.end = std::min(m_common.end, each.scans.end);
     }
+    bool wereInStep = true;
     for (const Participant& each : m_participants) {
-        if (const uint64_t surplus = std::min(common.first, each.scans.end) - each.scans.first) {
+        wereInStep = wereInStep && each.scans.first == m_common.first;
+        if (const uint64_t surplus = std::min(m_common.first, each.scans.end) - each.scans.first) {
             acknowledge(each, uint32_t(surplus));
         }
     }
-    return common;
+    return wereInStep;
 }
 
 Scans BufferedFunction::columnsOf(const Participant& participant, void* data, bool scaled) const
@@ -162,11 +158,7 @@ ErrorCode BufferedFunction::fillRing(const Participant& participant, Scans from,
 
 void* BufferedFunction::reserveWork(uint32_t samples, uint32_t sampleSize)
 {
-    const uint64_t bytes = std::max<uint64_t>(1, samples) * sampleSize;
-    if (bytes > m_work.max_size()) {
-        throw std::bad_alloc();
-    }
-    m_work.resize(std::max(m_work.size(), size_t(bytes)));
+    m_work.resize(std::max(m_work.size(), size_t(samples) * sampleSize));
     return m_work.data();
 }
 

@@ -1,7 +1,5 @@
 // The events of a buffered function. A fault of one child is a fault of all; data and the end of a run count
 // when every participant has them.
-#include <bit>
-
 #include "drivers/zelkoda/fused/buffered_function.h"
 
 namespace KodaFused {
@@ -21,12 +19,9 @@ ErrorCode BufferedFunction::eventHandle(EventId id, HANDLE& handle)
     }
     OwnEvent& event = m_events[eventOf(id)];
     if (!event) {
-        ErrorCode refusal = Success;
-        changeWatch([&] {
-            event = makeEvent();
-            refusal = event ? watch(eventOf(id)) : ErrorMemoryNotEnough;
-        });
-        if (refusal) {
+        const std::lock_guard rest(monitorOf(eventOf(id)));
+        event = makeEvent();
+        if (ErrorCode refusal = event ? watch(eventOf(id)) : ErrorMemoryNotEnough) {
             event.reset();
             return refusal;
         }
@@ -36,7 +31,7 @@ ErrorCode BufferedFunction::eventHandle(EventId id, HANDLE& handle)
     return Success;
 }
 
-// Nothing that the children have signalled so far counts.
+// Nothing that the children have signalled so far counts. The event's monitor rests.
 ErrorCode BufferedFunction::watch(Event event)
 {
     if (!m_events[event] || !prepared()) {
@@ -47,63 +42,51 @@ ErrorCode BufferedFunction::watch(Event event)
         modules.push_back(participant.child.module);
     }
     const auto id = EventId(m_spec.firstEvent + int32_t(event));
-    const ErrorCode result = monitorOf(event).watch(id, modules);
+    if (ErrorCode refusal = monitorOf(event).watch(id, modules)) {
+        return refusal;
+    }
     monitorOf(event).skipPast(id);
-    m_signalled[event] = 0;
-    return result;
+    m_awaited[event] = isOver() ? 0 : allParticipants();
+    return Success;
 }
 
 ErrorCode BufferedFunction::watchAnew()
 {
+    const std::lock_guard rest(m_monitors[0]);
+    const std::lock_guard restToo(m_monitors[1]);
     ErrorCode first = Success;
-    changeWatch([&] {
-        for (uint32_t event = 0; event < MostEvents; event++) {
-            keepFirst(first, watch(Event(event)));
-        }
-    });
+    for (uint32_t event = 0; event < MostEvents; event++) {
+        keepFirst(first, watch(Event(event)));
+    }
     return first;
 }
 
-// What the monitors watch, or use.
-void BufferedFunction::changeWatch(const std::function<void()>& change)
+// On a monitor's thread. A fault of one participant counts for all.
+void BufferedFunction::notify(EventId id, uint32_t participant)
 {
-    std::ranges::for_each(m_monitors, &EventMonitor::stop);
-    change();
-    std::ranges::for_each(m_monitors, &EventMonitor::start);
+    const Event event = eventOf(id);
+    if (!childrenLag()) {
+        signal(event, isFault(event) ? UINT64_MAX : uint64_t(1) << participant);
+    }
 }
 
-// The first who learns of a run's end tells of it. The monitors alone would be late for who starts again at
-// once.
-void BufferedFunction::signalEnd(Event event)
+// An event is told when nobody has yet to signal it, and the end of a run just once.
+void BufferedFunction::signal(Event event, uint64_t participants)
 {
-    if (m_events[event] && !m_endTold[event].exchange(true)) {
+    const uint64_t awaited = m_awaited[event].fetch_and(~participants);
+    if (awaited != 0 && (awaited & ~participants) == 0) {
+        if (event < InputStopped) {
+            m_awaited[event] = allParticipants();
+        }
         SetEvent(m_events[event].get());
     }
 }
 
+// The monitors alone would be late for who learns of the end from a status, and starts again at once.
 void BufferedFunction::signalEnd()
 {
-    signalEnd(TransferStopped);
-    signalEnd(OutputStopped);
-}
-
-// On a monitor's thread.
-void BufferedFunction::notify(EventId id, uint32_t participant)
-{
-    if (childrenLag()) {
-        return;
-    }
-    const Event event = eventOf(id);
-    uint64_t& signalled = m_signalled[event];
-    signalled |= uint64_t(1) << participant;
-    if (event == DataLost || event == CacheFault || std::popcount(signalled) == std::ssize(m_participants)) {
-        signalled = 0;
-        if (event == TransferStopped || event == OutputStopped) {
-            signalEnd(event);
-        } else {
-            SetEvent(m_events[event].get());
-        }
-    }
+    signal(TransferStopped, UINT64_MAX);
+    signal(OutputStopped, UINT64_MAX);
 }
 
 EventStatus BufferedFunction::statusOf(const Participant& participant, EventId id) const
@@ -118,27 +101,20 @@ EventStatus BufferedFunction::progress(EventId id)
 {
     EventStatus merged = {sizeof merged, {}};
     auto& all = merged.AiDataReady;
+    all.Stopped = isOver(); // the counts that follow are final then
     if (!prepared() || (childrenLag() && !m_spec.isOutput())) {
-        all.Stopped = !waits();
         return merged;
     }
-    all.Stopped = 1;
     all.RecordCount = UINT32_MAX;
     for (Participant& participant : m_participants) {
         const auto own = statusOf(participant, id).AiDataReady;
         noteScans(participant, own.DataCount);
         all.DataOffset = own.DataOffset;
-        all.Stopped = all.Stopped && own.Stopped;
         all.RecordCount = std::min(all.RecordCount, own.RecordCount);
     }
-    all.DataCount = keepInStep().count() * m_width;
+    keepInStep();
+    all.DataCount = m_common.count() * m_width;
     return merged;
-}
-
-bool BufferedFunction::outputHasEnded(EventId id) const
-{
-    const auto hasEnded = [&](const Participant& each) { return statusOf(each, id).General.lParam != 0; };
-    return childrenLag() ? !waits() : std::ranges::all_of(m_participants, hasEnded);
 }
 
 ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status)
@@ -149,7 +125,10 @@ ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status)
     }
     const Event event = eventOf(id);
     auto& [count, offset] = status.General;
-    if (event == DataLost) {
+    if (event == DataLost && !m_spec.isOutput()) {
+        progress(m_spec.firstEvent);
+        count = uint32_t(m_common.first - m_accounted) * m_width;
+    } else if (event == DataLost) {
         for (const Participant& participant : m_participants) {
             const auto own = statusOf(participant, id).General;
             count = std::max(count, own.lParam / participant.width * m_width);
@@ -159,16 +138,12 @@ ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status)
         for (const Participant& participant : m_participants) {
             count |= statusOf(participant, id).General.lParam;
         }
-    } else if (!m_spec.isOutput()) {
+    } else if (event == Data || !m_spec.isOutput()) {
         status = progress(id);
-    } else if (event == Data) {
-        status.General = progress(id).General;
     } else {
-        count = outputHasEnded(id);
+        count = isOver();
     }
-    const bool hasEnded = m_spec.isOutput() ? event == OutputStopped && count != 0
-                                            : event == InputStopped && status.AiDataReady.Stopped != 0;
-    if (hasEnded && m_start == Start::Done) {
+    if (event >= InputStopped && prepared() && isOver()) {
         signalEnd();
     }
     return Success;
@@ -179,6 +154,9 @@ ErrorCode BufferedFunction::clearEvent(EventId id, EventStatus& status)
     const std::lock_guard hold(m_chassis);
     if (!hasEvent(id)) {
         return ErrorEventNotSpted;
+    }
+    if (prepared() && eventOf(id) <= DataLost) {
+        m_accounted += status.General.lParam / m_width;
     }
     for (const Participant& participant : m_participants) {
         EventStatus own = {sizeof own, {}};

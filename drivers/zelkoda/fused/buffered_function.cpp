@@ -30,6 +30,15 @@ bool BufferedFunction::anyChildIs(ControlState state) const
     return std::ranges::any_of(m_children, [&](const Child& child) { return stateOf(child) == state; });
 }
 
+bool BufferedFunction::isOver() const
+{
+    const auto canGoOn = [this](const Participant& participant) {
+        const ControlState state = stateOf(participant.child);
+        return state == Prepared || state == Running;
+    };
+    return childrenLag() ? !waits() : std::ranges::none_of(m_participants, canGoOn);
+}
+
 ErrorCode BufferedFunction::prepare(uint32_t& count, void*& buffer)
 {
     const std::lock_guard hold(m_chassis);
@@ -62,35 +71,28 @@ ErrorCode BufferedFunction::checkPrepared() const
     return prepared() ? Success : ErrorFuncNotInited;
 }
 
-ErrorCode BufferedFunction::checkStartable() const
-{
-    return m_chassis.writable() && running() ? ErrorFuncBusy : checkPrepared();
-}
-
-ErrorCode BufferedFunction::start(bool endless)
+// It cannot wait for the end: the run may not begin before other functions are started too.
+ErrorCode BufferedFunction::start(bool endless, bool asynchronous)
 {
     const std::lock_guard hold(m_chassis);
-    if (ErrorCode refusal = checkStartable()) {
+    if (ErrorCode refusal = checkPrepared()) {
         return refusal;
     }
+    if (running()) {
+        return ErrorFuncBusy;
+    }
+    if (!asynchronous) {
+        return ErrorParamNotSpted;
+    }
     m_endless = endless;
-    std::ranges::fill(m_endTold, false);
+    m_common = {};
+    m_accounted = 0;
     m_start = Start::Waiting;
     const ErrorCode result = m_group.start();
     if (ZelFailed(result) && !running()) {
         m_start = Start::NotAsked; // or the next start of another function would take it along
     }
     return prepared() ? result : ErrorFuncNotInited; // so the control learns that its ring is gone
-}
-
-// It cannot wait for the end: the run may not begin before other functions are started too.
-ErrorCode BufferedFunction::runOnce(bool asynchronous)
-{
-    const std::lock_guard hold(m_chassis);
-    if (ErrorCode refusal = checkStartable()) {
-        return refusal;
-    }
-    return asynchronous ? start(false) : ErrorParamNotSpted;
 }
 
 ErrorCode BufferedFunction::stop(uint32_t action)
@@ -116,9 +118,6 @@ ErrorCode BufferedFunction::release()
 
 ErrorCode BufferedFunction::startChildren()
 {
-    if (running()) {
-        return ErrorFuncBusy;
-    }
     m_filled = filledScans();
     if (ErrorCode refusal = watchAnew()) {
         return refusal;
@@ -142,7 +141,7 @@ void BufferedFunction::waitAgain()
     for (const Participant& participant : m_participants) {
         if (stateOf(participant.child) == Running) {
             m_spec.calls.stop(participant.child, StopAtOnce);
-            acknowledge(participant, m_spec.isOutput() ? m_filled : 0);
+            acknowledge(participant, m_filled);
         }
     }
 }
@@ -158,11 +157,12 @@ ErrorCode BufferedFunction::stopChildren(uint32_t action)
         }
     }
     if (m_start == Start::Waiting) {
+        watchAnew(); // its end is told, although that of the run before was
         m_start = Start::CalledOff;
     } else if (m_start == Start::Done) {
         m_start = Start::NotAsked;
     }
-    if (wasAsked && !running()) {
+    if (wasAsked && isOver()) {
         signalEnd();
     }
     return first;

@@ -32,8 +32,8 @@ public:
     std::optional<ErrorCode> property(const PropertyAccess& access);
 
     ErrorCode prepare(uint32_t& count, void*& buffer);
-    ErrorCode start(bool endless = true); // an input ends as its records say
-    ErrorCode runOnce(bool asynchronous);
+    // An input ends as its records say, whatever `endless` is.
+    ErrorCode start(bool endless = true, bool asynchronous = true);
     ErrorCode stop(uint32_t action = StopAtOnce);
     ErrorCode release();
     bool running() const { return anyChildIs(Running); } // whoever has started it
@@ -120,9 +120,9 @@ private:
 
     // buffered_function.cpp
     ErrorCode checkPrepared() const;
-    ErrorCode checkStartable() const;
     ControlState stateOf(const Child& child) const { return ControlState(m_spec.calls.state(child)); }
     bool anyChildIs(ControlState state) const;
+    bool isOver() const; // the program's last run
     // The program's run has not reached the children: what they have to tell is of the one before.
     bool childrenLag() const { return m_start == Start::Waiting || m_start == Start::CalledOff; }
 
@@ -131,7 +131,7 @@ private:
     Scans columnsOf(const Participant& participant, void* data, bool scaled) const;
     ErrorCode readScans(uint32_t wanted, void* data, bool scaled, double* startTime);
     void noteScans(Participant& participant, uint32_t samples) const;
-    ScanRange keepInStep() const;
+    bool keepInStep();
     ErrorCode fillRing(const Participant& participant, Scans from, uint32_t count, bool scaled);
     void* reserveWork(uint32_t samples, uint32_t sampleSize);
 
@@ -140,14 +140,14 @@ private:
     EventStatus statusOf(const Participant& participant, EventId id) const;
     EventStatus progress(EventId id);
     void acknowledge(const Participant& participant, uint32_t scans) const;
-    bool outputHasEnded(EventId id) const;
     ErrorCode watch(Event event);
     ErrorCode watchAnew();
-    void changeWatch(const std::function<void()>& change);
-    EventMonitor& monitorOf(Event event) { return m_monitors[event == DataLost || event == CacheFault]; }
-    void signalEnd();
-    void signalEnd(Event event);
+    static bool isFault(Event event) { return event == DataLost || event == CacheFault; }
+    EventMonitor& monitorOf(Event event) { return m_monitors[isFault(event)]; }
+    uint64_t allParticipants() const { return (uint64_t(1) << m_participants.size()) - 1; }
     void notify(EventId id, uint32_t participant);
+    void signal(Event event, uint64_t participants);
+    void signalEnd();
 
     const FunctionSpec& m_spec;
     const Chassis& m_chassis;
@@ -162,16 +162,17 @@ private:
     uint32_t m_width = 0;
     uint32_t m_ringScans = 0; // that each ring holds
     uint32_t m_askedCount = 0;
-    SharedSettings m_settings; // with which it was prepared
+    uint32_t m_changes = 0; // of the shared settings, when it was prepared
     std::atomic<Start> m_start = Start::NotAsked;
     bool m_endless = false;
     uint32_t m_filled = 0;       // scans of an output when it started
+    ScanRange m_common;          // that all participants have
+    uint64_t m_accounted = 0;    // scans that the program has read, or knows to be lost
     std::vector<uint8_t> m_work; // samples on their way
 
     OwnEvent m_events[MostEvents];
-    uint64_t m_signalled[MostEvents] = {};        // a bit for each participant
-    std::atomic<bool> m_endTold[MostEvents] = {}; // of the present run
-    EventMonitor m_monitors[2];                   // for what becomes of a run, and for its faults
+    std::atomic<uint64_t> m_awaited[MostEvents] = {}; // who has yet to signal it: a bit for each participant
+    EventMonitor m_monitors[2];                       // for what becomes of a run, and for its faults
 };
 
 } // namespace KodaFused

@@ -8,14 +8,18 @@ namespace KodaFused {
 ErrorCode BufferedFunction::prepareScan()
 {
     releaseChildren();
-    const uint32_t width = m_window.settle();
-    if (width == 0) {
+    m_window.settle();
+    for (const Child& child : m_children) {
+        if (const uint32_t enabled = countEnabled(m_window.sliceOf(child))) {
+            m_participants.push_back({.child = child, .column = m_width, .width = enabled});
+            m_width += enabled;
+        }
+    }
+    if (!prepared()) {
         return Success;
     }
-    if (m_spec.needsRingSize && m_askedCount < width) {
-        return ErrorParamOutOfRange;
-    }
-    return prepareChildren(m_askedCount / width);
+    std::ranges::for_each(m_participants, [this](const auto& participant) { tellScan(participant); });
+    return prepareChildren(m_askedCount / m_width);
 }
 
 // When one fails, none stays prepared.
@@ -33,15 +37,6 @@ ErrorCode BufferedFunction::prepareChildren(uint32_t scans)
 // memory.
 ErrorCode BufferedFunction::prepareParticipants(uint32_t scans)
 {
-    if (m_participants.empty()) {
-        for (const Child& child : m_children) {
-            if (const uint32_t enabled = countEnabled(m_window.sliceOf(child))) {
-                m_participants.push_back({.child = child, .column = m_width, .width = enabled});
-                m_width += enabled;
-            }
-        }
-        std::ranges::for_each(m_participants, [this](auto& participant) { tellScan(participant); });
-    }
     // The children divide the time base for their rates.
     if (ErrorCode result = m_chassis.route(SignalTimeBase, clockSource())) {
         return result;
@@ -57,9 +52,8 @@ ErrorCode BufferedFunction::prepareParticipants(uint32_t scans)
             return result;
         }
     }
-    m_settings = m_group.shared;
-    const ErrorCode refusal = watchAnew();
-    return refusal ? refusal : routeSignals();
+    m_changes = m_group.shared.changes;
+    return routeSignals();
 }
 
 ErrorCode BufferedFunction::prepareRing(Participant& participant, uint32_t scans)
@@ -145,7 +139,10 @@ ErrorCode BufferedFunction::routeSignals() const
 
 void BufferedFunction::releaseChildren()
 {
-    changeWatch([this] { std::ranges::for_each(m_monitors, &EventMonitor::forget); });
+    for (EventMonitor& monitor : m_monitors) {
+        const std::lock_guard rest(monitor);
+        monitor.forget();
+    }
     for (const Participant& participant : m_participants) {
         m_spec.calls.release(participant.child);
     }
@@ -159,7 +156,7 @@ void BufferedFunction::releaseChildren()
 
 ErrorCode BufferedFunction::catchUp()
 {
-    if (m_settings.changes == m_group.shared.changes) {
+    if (m_changes == m_group.shared.changes) {
         return Success;
     }
     if (m_spec.isOutput()) {
@@ -171,7 +168,7 @@ ErrorCode BufferedFunction::catchUp()
 
 uint32_t BufferedFunction::filledScans()
 {
-    return m_ringScans - progress(m_spec.firstEvent).AiDataReady.DataCount / m_width;
+    return m_spec.isOutput() ? m_ringScans - progress(m_spec.firstEvent).AiDataReady.DataCount / m_width : 0;
 }
 
 // A child that is prepared with the length of its ring keeps what is in it, but forgets how far it was

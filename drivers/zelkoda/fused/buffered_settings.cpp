@@ -83,11 +83,10 @@ ErrorCode BufferedFunction::rateProperty(const PropertyAccess& access)
     if (access.reads()) {
         return access.answer(m_group.rate());
     }
-    double rate;
-    if (ErrorCode refusal = firstChild() ? access.take(rate) : ErrorPropNotSpted) {
+    if (ErrorCode refusal = firstChild() ? access.take(m_group.shared.askedRate) : ErrorPropNotSpted) {
         return refusal;
     }
-    const ErrorCode settled = m_group.setRate(rate);
+    const ErrorCode settled = m_group.settleRate();
     const ErrorCode taken = tellRate(m_group.shared.rate, access.flags);
     return taken ? taken : settled;
 }
@@ -180,19 +179,11 @@ ErrorCode BufferedFunction::fieldProperty(const PropertyAccess& access, uint32_t
     if (ErrorCode refusal = access.take(value)) {
         return refusal;
     }
-    bool offered = true;
-    if (field == Source) {
-        const std::vector<SignalDrop> sources = m_chassis.triggerSources(trigger);
-        if (sources.empty()) {
-            return ErrorPropNotSpted;
-        }
-        offered = contains(sources, SignalDrop(value));
-    } else if (field == Edge) {
-        offered = value == RisingEdge || value == FallingEdge;
-    } else if (field == Action) {
-        offered = value == TriggerStarts || value == TriggerStops;
-    }
-    if (!offered) {
+    const bool isOffered = field == Source   ? contains(m_chassis.triggerSources(trigger), SignalDrop(value))
+                           : field == Edge   ? value == RisingEdge || value == FallingEdge
+                           : field == Action ? value == TriggerStarts || value == TriggerStops
+                                             : true;
+    if (!isOffered) {
         return ErrorPropValueNotSpted;
     }
     m_group.shared.set(setting, value);

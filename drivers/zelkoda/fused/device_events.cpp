@@ -11,13 +11,10 @@ namespace KodaFused {
 struct DeviceEvents::Plugs : PerDevice<Plugs> {
     void notify(EventId id, uint32_t child);
 
-    std::mutex changing; // of the followers and of what the monitor watches
-    EventMonitor monitor{[this](EventId id, uint32_t child) { notify(id, child); }};
-
-    std::mutex lock; // of the next
     std::vector<DeviceEvents*> followers;
     std::set<uint32_t> missing;
     OwnEvent events[EvtDeviceReconnected + 1];
+    EventMonitor monitor{[this](EventId id, uint32_t child) { notify(id, child); }};
 };
 
 DeviceEvents::DeviceEvents(int32_t deviceNumber, const Chassis& chassis, std::function<void()> onRemoval)
@@ -40,29 +37,24 @@ ErrorCode DeviceEvents::handle(EventId id, HANDLE& handle)
         return ErrorEventNotSpted;
     }
     if (id == EvtPropertyChanged) {
-        const std::lock_guard hold(m_settingsLock);
-        m_settings.stop();
+        const std::lock_guard rest(m_settings);
         if (!m_settingsChanged) {
             m_settingsChanged = makeEvent();
         }
-        const ErrorCode refusal = m_settings.watch(id, m_children);
-        m_settings.start();
-        if (refusal) {
+        if (ErrorCode refusal = m_settings.watch(id, m_children)) {
             return refusal;
         }
         handle = m_settingsChanged.get();
     } else {
         followPlugs(true);
-        const std::lock_guard hold(m_plugs->lock);
-        handle = m_plugs->events[id].get();
+        handle = m_plugs->events[id].get(); // it stays as long as this object follows
     }
     return handle ? Success : ErrorMemoryNotEnough;
 }
 
 void DeviceEvents::stop()
 {
-    const std::lock_guard hold(m_settingsLock);
-    m_settings.stop();
+    const std::lock_guard rest(m_settings);
     m_settings.forget();
     followPlugs(false);
 }
@@ -70,10 +62,8 @@ void DeviceEvents::stop()
 // The first follower's children stand for those of all.
 void DeviceEvents::followPlugs(bool follows)
 {
-    const std::lock_guard holdMonitor(m_plugs->changing);
-    m_plugs->monitor.stop();
+    const std::lock_guard rest(m_plugs->monitor);
     m_plugs->monitor.forget();
-    const std::lock_guard hold(m_plugs->lock);
     std::erase(m_plugs->followers, this);
     if (follows) {
         m_plugs->followers.push_back(this);
@@ -89,12 +79,10 @@ void DeviceEvents::followPlugs(bool follows)
         }
         m_plugs->monitor.watch(id, m_plugs->followers.front()->m_children);
     }
-    m_plugs->monitor.start();
 }
 
 void DeviceEvents::Plugs::notify(EventId id, uint32_t child)
 {
-    const std::lock_guard hold(lock);
     if (id == EvtDeviceRemoved) {
         missing.insert(child);
         std::ranges::for_each(followers, [](DeviceEvents* each) { each->m_onRemoval(); });

@@ -28,8 +28,6 @@ private:
     const std::function<void()> m_onRemoval;
     std::vector<DaqModule*> m_children;
     const std::shared_ptr<Plugs> m_plugs;
-
-    std::mutex m_settingsLock; // of the next
     OwnEvent m_settingsChanged;
     EventMonitor m_settings{[this](EventId, uint32_t) { SetEvent(m_settingsChanged.get()); }};
 };

@@ -1,12 +1,12 @@
 #include "drivers/zelkoda/fused/event_monitor.h"
 
-#include <algorithm>
-
 namespace KodaFused {
 
 namespace {
 
-constexpr uint32_t kLongestWait = 1000; // milliseconds; only a wake-up that got lost needs it
+// Milliseconds
+constexpr uint32_t kLongestWait = 1000; // only a wake-up that got lost needs it
+constexpr uint32_t kPauseAfterFailedWait = 10;
 
 } // namespace
 
@@ -27,24 +27,19 @@ ErrorCode EventMonitor::watch(EventId id, std::span<DaqModule* const> children)
     return Success;
 }
 
-void EventMonitor::skipPast(EventId id) const
+void EventMonitor::lock()
 {
-    if (const auto watched = m_watched.find(id); watched != m_watched.end()) {
-        std::ranges::for_each(watched->second, ResetEvent);
-    }
+    m_lock.lock();
+    stop();
 }
 
-void EventMonitor::start()
+void EventMonitor::unlock()
 {
-    if (m_watched.empty()) {
-        return;
-    }
-    if (!m_wake) {
+    if (!m_watched.empty()) {
         m_wake = makeEvent();
-    }
-    if (m_wake) {
         m_thread.start([this] { run(); });
     }
+    m_lock.unlock();
 }
 
 void EventMonitor::stop()
@@ -54,7 +49,6 @@ void EventMonitor::stop()
         SetEvent(m_wake.get());
     }
     m_thread.join();
-    m_wake.reset();
 }
 
 // Of events that come together, those with lower ids are told first: a removal before the return, the last
@@ -69,15 +63,19 @@ void EventMonitor::run() const
             senders.emplace_back(id, child);
         }
     }
-    events.push_back(m_wake.get());
+    if (m_wake) {
+        events.push_back(m_wake.get());
+    }
     // Modules that run may signal without end: when it shall stop, it tells what there can be by then.
     for (size_t rest = events.size(); rest != 0; rest -= m_thread.stopping()) {
         const uint32_t index =
             WaitForMultipleObjects(uint32_t(events.size()), events.data(), false, kLongestWait);
         if (index < senders.size()) {
             m_notify(senders[index].first, senders[index].second);
-        } else if (index == WAIT_FAILED || m_thread.stopping()) {
+        } else if (m_thread.stopping()) {
             return;
+        } else if (index == WAIT_FAILED) {
+            m_thread.pause(kPauseAfterFailedWait);
         }
     }
 }

@@ -2,6 +2,7 @@
 #ifndef KODA_FUSED_EVENT_MONITOR_H
 #define KODA_FUSED_EVENT_MONITOR_H
 
+#include <algorithm>
 #include <map>
 #include <memory>
 #include <span>
@@ -19,8 +20,8 @@ using OwnEvent = std::unique_ptr<void, EventCloser>;
 
 OwnEvent makeEvent(); // null when that fails
 
-// It has no lock. The owner changes what is watched, and what `notify` uses, only while it is stopped. One
-// wait has room for three events of all modules of a full chassis.
+// It is a lock, and rests while somebody holds it. Only then may change what it watches, and what `notify`
+// uses. One wait has room for three events of all modules of a full chassis.
 class EventMonitor {
 public:
     using Notify = std::function<void(EventId id, uint32_t child)>;
@@ -31,20 +32,22 @@ public:
     }
     ~EventMonitor() { stop(); }
 
+    // When it returns, the owner has been told of all that was signalled before.
+    void lock();
+    void unlock();
+
     // In place of what was watched for this event. Nothing changes when a child refuses its handle.
     ErrorCode watch(EventId id, std::span<DaqModule* const> children);
     // Drops what the children have signalled so far.
-    void skipPast(EventId id) const;
+    void skipPast(EventId id) { std::ranges::for_each(m_watched[id], ResetEvent); }
     void forget() { m_watched.clear(); }
 
-    void start();
-    // When it returns, the owner has been told of all that was signalled before.
-    void stop();
-
 private:
+    void stop();
     void run() const;
 
     const Notify m_notify;
+    std::mutex m_lock;
     std::map<EventId, std::vector<HANDLE>> m_watched; // a handle of each child
     OwnEvent m_wake;
     XThread m_thread;

@@ -19,24 +19,13 @@ FunctionGroup::FunctionGroup(const Chassis& chassis)
                              [](const BufferedFunction* each) { return each->firstChild()->slotIndex; });
 }
 
-double FunctionGroup::rate() const
-{
-    return m_all.empty() ? 0 : m_all.front()->rate();
-}
-
-ErrorCode FunctionGroup::setRate(double asked)
-{
-    m_askedRate = asked;
-    return settleRate();
-}
-
 ErrorCode FunctionGroup::settleRate()
 {
     double highest = HUGE_VAL;
     for (const BufferedFunction* function : m_all) {
         highest = fmin(highest, function->highestRate());
     }
-    double rate = m_askedRate;
+    double rate = shared.askedRate;
     const ErrorCode result = m_chassis.fitRate(rate, highest);
     shared.set(shared.rate, rate);
     for (const BufferedFunction* function : m_all) {

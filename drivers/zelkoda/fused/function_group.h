@@ -20,8 +20,7 @@ public:
     SharedSettings shared;
 
     // Of the next run: what the module in the lowest slot makes of the rate that all are told.
-    double rate() const;
-    ErrorCode setRate(double asked);
+    double rate() const { return m_all.front()->rate(); }
     // Tells the modules the rate that a program has asked for, as far as all of them and their scans allow
     // it.
     ErrorCode settleRate();
@@ -37,7 +36,6 @@ private:
 
     const Chassis& m_chassis;
     std::vector<BufferedFunction*> m_all; // that have children, by the first of these
-    double m_askedRate = 1000;
     bool m_stopFailed = false;
 };
 

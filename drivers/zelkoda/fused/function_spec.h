@@ -19,7 +19,8 @@ struct Trigger {
 
 // What counts for all functions, since they run on one clock.
 struct SharedSettings {
-    double rate = 0; // that the modules are told
+    double askedRate = 1000; // by a program
+    double rate = 0;         // that the modules are told
     Trigger triggers[kTriggers];
     uint32_t changes = 0; // of these, and of the time base
 
@@ -79,7 +80,6 @@ struct FunctionSpec {
 
     bool signedDelay = false;     // a negative count reads 0
     bool tellsScanAtOnce = false; // and not only when it is prepared
-    bool needsRingSize = false;   // its children cannot choose one
 
     bool isOutput() const { return side == Side::Outputs; }
 };

@@ -1,5 +1,4 @@
 // The analog inputs of all children as one module.
-#include <numeric>
 #include <string>
 
 #include "drivers/common/device/device_texts.h"
@@ -26,12 +25,6 @@ ErrorCode channelOrder(const Children& children, const PropertyAccess& access)
     std::vector<uint32_t> channels(children.items());
     std::iota(channels.begin(), channels.end(), 0);
     return answerList(access, channels);
-}
-
-ErrorCode lowestRate(const Children& children, const PropertyAccess& access)
-{
-    const auto rates = answersOf<double>(children, access.id);
-    return rates.empty() ? answerNothing(access) : access.answer(std::ranges::min(rates));
 }
 
 // The description of the sensors is a text with a piece in braces for each channel.
@@ -127,7 +120,7 @@ constexpr MergeRow kProperties[] = {
     {CFG_FeatureTimestampResolution,        largestNumber},
     {CFG_FeatureRetriggerable,              allHave},
 
-    {CFG_SaiAutoConvertClockRate,     lowestRate,                 toAll<double>},
+    {CFG_SaiAutoConvertClockRate,     lowestNumber,               toAll<double>},
     {CFG_RecordCycles,                firstAnswering,             toAll<uint32_t>},
     {CFG_RecordSectionLength,         firstAnswering,             toAll<uint32_t>},
     {CFG_RecordSectionCount,          firstAnswering,             toAll<uint32_t>},
@@ -148,11 +141,7 @@ constexpr MergeRow kProperties[] = {
 
 class FusedInputs final : public FusedAnalogModule<DaqAiModule> {
 public:
-    FusedInputs(Chassis& chassis, BufferedFunction& function)
-        : FusedAnalogModule(chassis, kProperties, {&function})
-        , m_function(function)
-    {
-    }
+    using FusedAnalogModule::FusedAnalogModule;
 
     ErrorCode ReadSamples(uint32_t start, uint32_t count, void* raw, double* scaled) override
     {
@@ -160,7 +149,7 @@ public:
         if (!raw && !scaled) {
             return ErrorBufferIsNull;
         }
-        if (m_function.running()) {
+        if (m_input.running()) {
             return ErrorFuncBusy;
         }
         const ErrorCode warning = m_children.fitRead(start, count);
@@ -185,21 +174,15 @@ public:
         });
     }
 
-    ErrorCode BfdAiPrepare(uint32_t& count, void*& buffer) override
-    {
-        return m_function.prepare(count, buffer);
-    }
-    ErrorCode BfdAiStart() override { return m_function.start(); }
-    ErrorCode BfdAiStop() override { return m_function.stop(); }
-    ErrorCode BfdAiRelease() override { return m_function.release(); }
+    ErrorCode BfdAiPrepare(uint32_t& count, void*& buffer) override { return m_input.prepare(count, buffer); }
+    ErrorCode BfdAiStart() override { return m_input.start(); }
+    ErrorCode BfdAiStop() override { return m_input.stop(); }
+    ErrorCode BfdAiRelease() override { return m_input.release(); }
     ErrorCode BfdAiGetData(uint32_t& count, void* raw, double* scaled, double* startTime, uint32_t* markCount,
                            DataMark*) override
     {
-        return m_function.getData(count, raw, scaled, startTime, markCount);
+        return m_input.getData(count, raw, scaled, startTime, markCount);
     }
-
-private:
-    BufferedFunction& m_function;
 };
 
 } // namespace
@@ -242,7 +225,7 @@ constexpr FunctionSpec kAnalogInputFunction = {
 
 std::shared_ptr<DaqModule> makeAnalogInput(Chassis& chassis, FunctionGroup& functions)
 {
-    return std::make_shared<FusedInputs>(chassis, functions.analogInput);
+    return std::make_shared<FusedInputs>(chassis, kProperties, functions.analogInput, functions.analogInput);
 }
 
 } // namespace KodaFused

@@ -45,12 +45,6 @@ ErrorCode circuitTypes(const Children& children, const PropertyAccess& access)
     return known ? answerList(access, types) : answerNothing(access);
 }
 
-ErrorCode blockTime(const Children& children, const PropertyAccess& access)
-{
-    const auto times = answersOf<double>(children, access.id);
-    return times.empty() ? answerNothing(access) : access.answer(times.front());
-}
-
 ErrorCode readDirections(const Children& children, const PropertyAccess& access)
 {
     const auto fixed = [](const Child& child) { return child.inputs != 0 ? AllLinesIn : AllLinesOut; };
@@ -115,7 +109,7 @@ constexpr MergeRow kProperties[] = {
     {CFG_FeatureDoTrigger1DelayCountRange, commonInterval},
 
     {CFG_DirectionOfPorts,            readDirections, writeDirections},
-    {CFG_NoiseFilterOverallBlockTime, blockTime,      toAll<double, Side::Inputs>},
+    {CFG_NoiseFilterOverallBlockTime, firstNumber,    toAll<double, Side::Inputs>},
     {CFG_DiPortSectionLength,         firstAnswering, toAll<uint32_t, Side::Inputs>},
     {CFG_DiPortSectionCount,          firstAnswering, toAll<uint32_t, Side::Inputs>},
     {CFG_DiPortCycles,                firstAnswering, toAll<uint32_t, Side::Inputs>},
@@ -143,12 +137,7 @@ ErrorCode readSide(Side side, const Piece& piece, uint8_t* data)
 
 class FusedLines final : public FusedModule<DaqDioModule> {
 public:
-    FusedLines(Chassis& chassis, BufferedFunction& input, BufferedFunction& output)
-        : FusedModule(chassis, kProperties, {&input, &output})
-        , m_input(input)
-        , m_output(output)
-    {
-    }
+    using FusedModule::FusedModule;
 
     ErrorCode DiReadPort(uint32_t start, uint32_t count, uint8_t* data) override
     {
@@ -189,7 +178,7 @@ public:
     {
         return m_output.prepare(count, buffer);
     }
-    ErrorCode BfdDoRunOnce(bool asynchronous) override { return m_output.runOnce(asynchronous); }
+    ErrorCode BfdDoRunOnce(bool asynchronous) override { return m_output.start(false, asynchronous); }
     ErrorCode BfdDoRun() override { return m_output.start(); }
     ErrorCode BfdDoStop(uint32_t action) override { return m_output.stop(action); }
     ErrorCode BfdDoRelease() override { return m_output.release(); }
@@ -239,9 +228,6 @@ private:
         const std::lock_guard hold(m_chassis);
         return m_output.running() ? ErrorFuncBusy : m_children.walk(start, count, writePiece);
     }
-
-    BufferedFunction& m_input;
-    BufferedFunction& m_output;
 };
 
 } // namespace
@@ -304,7 +290,8 @@ constexpr FunctionSpec kDigitalOutputFunction = {
 
 std::shared_ptr<DaqModule> makeDigitalLines(Chassis& chassis, FunctionGroup& functions)
 {
-    return std::make_shared<FusedLines>(chassis, functions.digitalInput, functions.digitalOutput);
+    return std::make_shared<FusedLines>(chassis, kProperties, functions.digitalInput,
+                                        functions.digitalOutput);
 }
 
 } // namespace KodaFused

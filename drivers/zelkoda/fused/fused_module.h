@@ -10,12 +10,14 @@ namespace KodaFused {
 template <class Interface>
 class FusedModule : public Interface {
 public:
-    FusedModule(Chassis& chassis, std::span<const MergeRow> properties,
-                std::vector<BufferedFunction*> functions)
+    // An analog module has one function, which stands for both.
+    FusedModule(Chassis& chassis, std::span<const MergeRow> properties, BufferedFunction& input,
+                BufferedFunction& output)
         : m_chassis(chassis)
         , m_children(chassis.children(Interface::Kind))
+        , m_input(input)
+        , m_output(output)
         , m_properties(properties)
-        , m_functions(std::move(functions))
     {
     }
     virtual ~FusedModule() = default;
@@ -44,7 +46,7 @@ public:
 protected:
     virtual ErrorCode property(const PropertyAccess& access)
     {
-        for (BufferedFunction* function : m_functions) {
+        for (BufferedFunction* function : {&m_input, &m_output}) {
             if (const std::optional<ErrorCode> result = function->property(access)) {
                 return *result;
             }
@@ -54,16 +56,14 @@ protected:
 
     Chassis& m_chassis;
     const Children& m_children;
+    BufferedFunction& m_input;
+    BufferedFunction& m_output;
 
 private:
-    // The last one refuses what none has.
-    BufferedFunction& functionOf(EventId id) const
-    {
-        return m_functions.front()->hasEvent(id) ? *m_functions.front() : *m_functions.back();
-    }
+    // The output refuses what neither has.
+    BufferedFunction& functionOf(EventId id) const { return m_input.hasEvent(id) ? m_input : m_output; }
 
     const std::span<const MergeRow> m_properties;
-    const std::vector<BufferedFunction*> m_functions;
 };
 
 // The maps of analog channels stay with the children.

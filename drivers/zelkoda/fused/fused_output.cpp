@@ -1,5 +1,5 @@
 // The analog outputs of all children as one module.
-#include "drivers/common/analog/instant_values.h"
+#include "drivers/common/analog/output_codes.h"
 #include "drivers/zelkoda/fused/fused_module.h"
 #include "drivers/zelkoda/fused/samples.h"
 
@@ -34,11 +34,7 @@ constexpr MergeRow kProperties[] = {
 
 class FusedOutputs final : public FusedAnalogModule<DaqAoModule> {
 public:
-    FusedOutputs(Chassis& chassis, BufferedFunction& function)
-        : FusedAnalogModule(chassis, kProperties, {&function})
-        , m_function(function)
-    {
-    }
+    using FusedAnalogModule::FusedAnalogModule;
 
     // When a child fails, those before it keep their new values.
     ErrorCode WriteSamples(uint32_t start, uint32_t count, void* raw, double* scaled) override
@@ -50,7 +46,7 @@ public:
         if (!raw && !scaled) {
             return ErrorBufferIsNull;
         }
-        if (m_function.running()) {
+        if (m_output.running()) {
             return ErrorFuncBusy;
         }
         if (!m_children.contains(start, count) || (scaled && !areNumbers(scaled, count))) {
@@ -68,21 +64,15 @@ public:
         });
     }
 
-    ErrorCode BfdAoPrepare(uint32_t count, void*& buffer) override
-    {
-        return m_function.prepare(count, buffer);
-    }
-    ErrorCode BfdAoRunOnce(bool asynchronous) override { return m_function.runOnce(asynchronous); }
-    ErrorCode BfdAoRun() override { return m_function.start(); }
-    ErrorCode BfdAoStop(uint32_t action) override { return m_function.stop(action); }
-    ErrorCode BfdAoRelease() override { return m_function.release(); }
+    ErrorCode BfdAoPrepare(uint32_t count, void*& buffer) override { return m_output.prepare(count, buffer); }
+    ErrorCode BfdAoRunOnce(bool asynchronous) override { return m_output.start(false, asynchronous); }
+    ErrorCode BfdAoRun() override { return m_output.start(); }
+    ErrorCode BfdAoStop(uint32_t action) override { return m_output.stop(action); }
+    ErrorCode BfdAoRelease() override { return m_output.release(); }
     ErrorCode BfdAoSetData(uint32_t& count, void* raw, double* scaled) override
     {
-        return m_function.setData(count, raw, scaled);
+        return m_output.setData(count, raw, scaled);
     }
-
-private:
-    BufferedFunction& m_function;
 };
 
 } // namespace
@@ -114,12 +104,12 @@ constexpr FunctionSpec kAnalogOutputFunction = {
         .release = [](const Child& child) { return outputsOf(child).BfdAoRelease(); },
     },
     .signedDelay = true,
-    .needsRingSize = true,
 };
 
 std::shared_ptr<DaqModule> makeAnalogOutput(Chassis& chassis, FunctionGroup& functions)
 {
-    return std::make_shared<FusedOutputs>(chassis, functions.analogOutput);
+    return std::make_shared<FusedOutputs>(chassis, kProperties, functions.analogOutput,
+                                          functions.analogOutput);
 }
 
 } // namespace KodaFused

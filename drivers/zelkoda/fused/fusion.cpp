@@ -2,9 +2,10 @@
 
 #include <string.h>
 
-#include <algorithm>
 #include <mutex>
 #include <string>
+
+#include "drivers/zelkoda/fused/children.h"
 
 namespace KodaFused {
 
@@ -96,17 +97,15 @@ ErrorCode describe(int32_t fusedDevice, int32_t firstChild)
     if (ErrorCode result = readChassis(firstChild, chassis)) {
         return result;
     }
-    if (ErrorCode result = UpdateDeviceFieldI32DB(fusedDevice, DFN_BOARDID, chassis)) {
-        return result;
-    }
     const std::string description = kName + (",BID#" + std::to_string(chassis));
-    if (ErrorCode result = UpdateDeviceFieldADB(fusedDevice, DFN_DESC, description.c_str())) {
-        return result;
-    }
     char treePath[128];
     uint32_t size = sizeof treePath;
     const bool hasPath = QueryDeviceFieldADB(firstChild, DFN_TREEPATH, &size, treePath) == Success;
-    return hasPath ? UpdateDeviceFieldADB(fusedDevice, DFN_TREEPATH, treePath) : Success;
+    return firstFailure({
+        UpdateDeviceFieldI32DB(fusedDevice, DFN_BOARDID, chassis),
+        UpdateDeviceFieldADB(fusedDevice, DFN_DESC, description.c_str()),
+        hasPath ? UpdateDeviceFieldADB(fusedDevice, DFN_TREEPATH, treePath) : Success,
+    });
 }
 
 } // namespace
@@ -178,8 +177,7 @@ ErrorCode fuse(int32_t fusedDevice, Devices devices)
         return result;
     }
     children.insert(children.end(), devices.begin(), devices.end());
-    std::ranges::sort(children);
-    children.erase(std::unique(children.begin(), children.end()), children.end());
+    sortUnique(children);
     if (ErrorCode result = writeFusionId(fusedDevice, childListText(children))) {
         return result;
     }

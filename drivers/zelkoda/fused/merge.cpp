@@ -37,27 +37,6 @@ ErrorCode lastItem(const Children& children, const PropertyAccess& access)
     return access.answer(children.items() - 1);
 }
 
-ErrorCode largestWord(const Children& children, const PropertyAccess& access)
-{
-    const auto words = answersOf<uint32_t>(children, access.id);
-    return access.answer(words.empty() ? 0 : std::ranges::max(words));
-}
-
-ErrorCode allBits(const Children& children, const PropertyAccess& access)
-{
-    uint32_t bits = 0;
-    for (const uint32_t word : answersOf<uint32_t>(children, access.id)) {
-        bits |= word;
-    }
-    return access.answer(bits);
-}
-
-ErrorCode firstAnswering(const Children& children, const PropertyAccess& access)
-{
-    const auto words = answersOf<uint32_t>(children, access.id);
-    return access.answer(words.empty() ? 0 : words.front());
-}
-
 ErrorCode allHave(const Children& children, const PropertyAccess& access)
 {
     uint32_t flag = 0;

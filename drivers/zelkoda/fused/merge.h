@@ -4,6 +4,7 @@
 #define KODA_FUSED_MERGE_H
 
 #include <functional>
+#include <numeric>
 #include <span>
 
 #include "drivers/common/device/property_access.h"
@@ -56,13 +57,32 @@ ErrorCode constant(const Children&, const PropertyAccess& access)
     return access.answer(value);
 }
 
+// Made of what the children say. When none has the property, a word is 0, and nothing else is supported.
+template <class Value, auto merge>
+ErrorCode merged(const Children& children, const PropertyAccess& access)
+{
+    const auto answers = answersOf<Value>(children, access.id);
+    if (answers.empty()) {
+        return std::is_same_v<Value, uint32_t> ? access.answer(0u) : answerNothing(access);
+    }
+    return access.answer(merge(answers));
+}
+
+constexpr auto firstOf = [](const auto& answers) { return answers.front(); };
+constexpr auto bitsOf = [](const auto& answers) {
+    return std::reduce(answers.begin(), answers.end(), 0u, std::bit_or());
+};
+
+constexpr Merge* largestWord = merged<uint32_t, std::ranges::max>;
+constexpr Merge* allBits = merged<uint32_t, bitsOf>;
+constexpr Merge* firstAnswering = merged<uint32_t, firstOf>;
+constexpr Merge* firstNumber = merged<double, firstOf>;
+constexpr Merge* lowestNumber = merged<double, std::ranges::min>;
+
 Merge sampleSize;
 Merge lastItem;
-Merge largestWord;
-Merge allBits;
-Merge firstAnswering; // 0 when all are
-Merge allHave;        // a flag; a silent child counts as the one before it
-Merge largestNumber;  // of the doubles above 0
+Merge allHave;       // a flag; a silent child counts as the one before it
+Merge largestNumber; // of the doubles above 0
 Merge sortedUnion;
 Merge widestInterval;
 Merge commonInterval;

@@ -62,12 +62,6 @@ ErrorCode ScanWindow::tableProperty(const PropertyAccess& access)
     return Success;
 }
 
-uint32_t ScanWindow::settle()
-{
-    m_count = countEnabled(m_enabled);
-    return m_count;
-}
-
 std::span<const uint8_t> ScanWindow::sliceOf(const Child& child) const
 {
     return std::span(m_enabled).subspan(child.first, child.items(m_side));

@@ -9,6 +9,9 @@
 
 namespace KodaFused {
 
+uint32_t countEnabled(std::span<const uint8_t> table);
+uint32_t firstEnabled(std::span<const uint8_t> table); // 0 when none is
+
 // Start and count are kept as they were written, and read as they take effect.
 class ScanWindow {
 public:
@@ -18,9 +21,8 @@ public:
     ErrorCode countProperty(const PropertyAccess& access);
     ErrorCode tableProperty(const PropertyAccess& access);
 
-    // The number of enabled items, which the count is from now on.
-    uint32_t settle();
-    uint32_t count() const { return m_count; }
+    // The count is that of the enabled items from now on.
+    void settle() { m_count = countEnabled(m_enabled); }
     // A byte for each of the child's items on this side, not 0 when it is enabled.
     std::span<const uint8_t> sliceOf(const Child& child) const;
 
@@ -36,9 +38,6 @@ private:
     uint32_t m_count = 1;
     std::vector<uint8_t> m_enabled;
 };
-
-uint32_t countEnabled(std::span<const uint8_t> table);
-uint32_t firstEnabled(std::span<const uint8_t> table); // 0 when none is
 
 } // namespace KodaFused
 

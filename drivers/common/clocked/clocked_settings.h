@@ -1,0 +1,142 @@
+// The settings of a clocked input or output as programs read and write them through properties.
+//
+// What a program writes is kept as it stands; what it reads back, and what goes to the hardware, is what the
+// hardware makes of it.
+#ifndef CLOCKED_SETTINGS_H
+#define CLOCKED_SETTINGS_H
+
+#include <algorithm>
+#include <ranges>
+#include <span>
+
+#include "drivers/common/clocked/settings_block.h"
+#include "drivers/common/device/bounds.h"
+#include "drivers/common/device/property_access.h"
+
+// The words with which each trigger begins in the settings
+enum TriggerWord : uint32_t {
+    TriggerActionAt = 0,
+    TriggerSourceAt = 4,
+    TriggerEdgeAt = 8,
+    TriggerDelayAt = 12
+};
+
+// How a program's delay counts.
+enum class DelayCount {
+    Unlimited,
+    Signed,   // up to 2^24 - 1; a negative one as none
+    Unsigned, // a negative one as the longest
+    None,     // it is always 0
+};
+
+constexpr ActiveSignal kTriggerEdges[] = {RisingEdge, FallingEdge};
+
+inline ErrorCode limitDelay(DelayCount count, uint32_t& delay)
+{
+    constexpr uint32_t kLongestDelay = 0xFFFFFF;
+    if (count == DelayCount::None || (count == DelayCount::Signed && int32_t(delay) < 0)) {
+        return limitTo(delay, 0u, 0u);
+    }
+    return count == DelayCount::Unlimited ? Success : limitTo(delay, 0u, kLongestDelay);
+}
+
+// In settings that are about to be sent. A trigger that a card doesn't have stands at 0.
+inline void limitDelays(SettingsBlock& send, std::span<const uint32_t> triggers, DelayCount count)
+{
+    for (const uint32_t trigger : triggers) {
+        if (trigger != 0) {
+            uint32_t delay = send.get(trigger + TriggerDelayAt);
+            limitDelay(count, delay);
+            send.set(trigger + TriggerDelayAt, delay);
+        }
+    }
+}
+
+class ClockedSettings {
+    static constexpr auto kNoOther = [](auto) { return false; };
+
+public:
+    SettingsBlock& settings() { return m_settings; }
+    const SettingsBlock& settings() const { return m_settings; }
+    // As they would be sent now: within their limits, and with the words of the clock.
+    virtual SettingsBlock settingsToSend() const = 0;
+
+    // The kinds of properties, also for the settings that only some families have. This one takes any number,
+    // of which `adjust(Value&)` makes what the hardware does, with a warning when that is something else.
+    template <class Value = uint32_t, class Adjust>
+    ErrorCode numberProperty(const PropertyAccess& access, uint32_t offset, Adjust adjust)
+    {
+        Value value = m_settings.get<Value>(offset);
+        if (access.reads()) {
+            adjust(value);
+            return access.answer(value);
+        }
+        if (ErrorCode result = access.take(value)) {
+            return result;
+        }
+        m_settings.set(offset, value);
+        return written(access, offset, adjust(value));
+    }
+
+    // Any value, which the hardware takes as it is
+    template <class Value = uint32_t>
+    ErrorCode plainProperty(const PropertyAccess& access, uint32_t offset)
+    {
+        return numberProperty<Value>(access, offset, [](Value&) { return Success; });
+    }
+
+    // The values of a list, and those for which `isOther` is true.
+    template <class Choices, class IsOther = decltype(kNoOther)>
+    ErrorCode choiceProperty(const PropertyAccess& access, uint32_t offset, const Choices& choices,
+                             const IsOther& isOther = kNoOther)
+    {
+        std::ranges::range_value_t<Choices> value;
+        if (!access.reads() && access.take(value) == Success && !isOther(value) &&
+            std::ranges::find(choices, value) == std::ranges::end(choices)) {
+            return ErrorPropValueNotSpted;
+        }
+        return plainProperty(access, offset);
+    }
+
+    ErrorCode delayProperty(const PropertyAccess& access, uint32_t offset, DelayCount count)
+    {
+        return numberProperty(access, offset, [count](uint32_t& delay) { return limitDelay(count, delay); });
+    }
+
+    // The highest rate that is told can be a little above the bound; a program may write it back.
+    ErrorCode rateProperty(const PropertyAccess& access, uint32_t offset)
+    {
+        return numberProperty<double>(access, offset, [&](double& rate) {
+            const double asked = rate;
+            rate = settingsToSend().get<double>(offset);
+            return rate == asked || limitRate(asked) == asked ? Success : WarningPropValueOutOfRange;
+        });
+    }
+
+    // Ends the write of the setting at this offset: sends all of them if the program asked for that. A
+    // failure takes the place of the write's own answer.
+    virtual ErrorCode written(const PropertyAccess& access, uint32_t offset, ErrorCode answer) = 0;
+
+protected:
+    ~ClockedSettings() = default;
+
+    virtual double limitRate(double asked) const = 0;
+
+    // `setClock(rate)` puts the clock's words into `send`, and answers the rate that they make: with the
+    // device's own clock, perhaps from a reference outside, that of the run. Of any other clock each pulse is
+    // a sample. Only the program knows its rate, and that can be lower than the device's own.
+    template <class SetClock>
+    void setRate(SettingsBlock& send, uint32_t rateAt, uint32_t sourceAt, SetClock setClock) const
+    {
+        const double asked = m_settings.get<double>(rateAt);
+        const double limited = limitRate(asked);
+        const double made = setClock(limited);
+        const auto source = m_settings.get<SignalDrop>(sourceAt);
+        const bool isOwn = source == SignalInternalClock || source == SignalExternalReference;
+        send.set(rateAt, isOwn ? made : asked > 0 ? std::min(asked, limited) : limited);
+    }
+
+    SettingsBlock m_settings;
+};
+
+#endif
