@@ -158,6 +158,9 @@ private:
         for (uint32_t value = 0; value < kValuesTried && !takesMore; value++) {
             EXPECT_TRUE(offered.contains(value) || write(value) != Success) << value << " is not offered";
         }
+        if (!offered.empty()) {
+            write(*offered.begin()); // the card's own clock, whose rates are offered
+        }
     }
 
     void checkRange(bool takesMore) const
