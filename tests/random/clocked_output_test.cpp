@@ -167,6 +167,7 @@ private:
         m_underrunsTold = 0;
         m_endsTold = 0;
         EXPECT_EQ(m_bench.insist(run), Success);
+        m_hasRun = true; // also when a handler has written for it after a refused start
     }
 
     void start()
