@@ -21,13 +21,7 @@ constexpr BufferedOutputSpec kClockedOutputs = {
     .settings = firstGenerationOutputSettings(124),
     .state = cardOutputState(0x1C8, 0x1AC, 0x3D8),
     .clock = firstGenerationOutputClock(500e3),
-    .triggers =
-        {
-            .at = {44, 84},
-            .sources = {{SignalNone, SignalExternalTrigger0}, {SignalNone, SignalExternalTrigger1}},
-            .actions = {TriggerStarts},
-            .delayAsWritten = true,
-        },
+    .triggers = kFirstGenerationOutputTriggers<44>,
 };
 
 class Kx655Outputs final : public FirstGenerationOutputs {

@@ -21,13 +21,7 @@ constexpr BufferedOutputSpec kClockedOutputs = {
     .settings = firstGenerationOutputSettings(128),
     .state = cardOutputState(0x1D8, 0x1BC, 0x3EC),
     .clock = firstGenerationOutputClock(3'030'303.03),
-    .triggers =
-        {
-            .at = {48, 88},
-            .sources = {{SignalNone, SignalExternalTrigger0}, {SignalNone, SignalExternalTrigger1}},
-            .actions = {TriggerStarts},
-            .delayAsWritten = true,
-        },
+    .triggers = kFirstGenerationOutputTriggers<48>,
 };
 
 class Kx679Outputs final : public FirstGenerationOutputs {

@@ -45,6 +45,14 @@ constexpr OutputClock firstGenerationOutputClock(double highestRate)
             .lessOne = true};
 }
 
+template <uint32_t first>
+constexpr OutputTriggers kFirstGenerationOutputTriggers = {
+    .at = {first, first + 40},
+    .sources = {{SignalNone, SignalExternalTrigger0}, {SignalNone, SignalExternalTrigger1}},
+    .actions = {TriggerStarts},
+    .delayAsWritten = true,
+};
+
 class FirstGenerationOutputs : public BufferedAoModule {
 public:
     using BufferedAoModule::BufferedAoModule;
