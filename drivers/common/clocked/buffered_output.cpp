@@ -75,8 +75,8 @@ void BufferedOutput::followRanges()
     auto* const ring = reinterpret_cast<uint32_t*>(m_ring.data());
     const size_t samples = m_ring.size() / sizeof *ring;
     for (size_t column = 0; column < scanAtRest.size(); column++) {
-        for (size_t i = column; scanAtRest[column] != m_scanAtRest[column] && i < samples;
-             i += scanAtRest.size()) {
+        const bool isOther = scanAtRest[column] != m_scanAtRest[column];
+        for (size_t i = column; isOther && i < samples; i += scanAtRest.size()) {
             ring[i] = scanAtRest[column];
         }
     }

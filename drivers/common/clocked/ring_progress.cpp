@@ -80,25 +80,30 @@ uint64_t RingProgress::lost() const
     return overwritten(unread, std::min(m_section - told % m_section, mostUntold(told)));
 }
 
-// The kernel driver finds an overrun when it tells of the new samples, and none if we have made room by then.
-// Its report belongs to where the client was: what it reports while we tell of ours is another one.
 uint64_t RingProgress::skipLost()
 {
-    const uint32_t pending = m_spec.state.pendingWord(Overrun);
     const bool wasReported = overrunReported();
     const uint64_t samples = lost();
     if (samples != 0) {
         const uint32_t offset = unread().offset;
         pass(samples);
-        m_lost += samples;
-        m_kernel.store(m_spec.state.overrun, offset);
-        m_kernel.store(m_spec.state.lostCount(), uint32_t(samples));
+        reportLost(offset, samples);
     }
     if (wasReported) {
-        m_kernel.clearFlag(pending);
-    } else if (samples != 0) {
-        m_kernel.triggerEvent(EventId(uint32_t(m_spec.kind.dataReady) + Overrun));
-        m_kernel.lowerCounter(pending, 1);
+        m_kernel.clearFlag(m_spec.state.pendingWord(Overrun));
     }
     return samples;
+}
+
+// The kernel driver finds an overrun when it tells of the new samples, and none if we have made room by then.
+// What it reports while we signal ours is another one, which stays to be counted.
+void RingProgress::reportLost(uint32_t offset, uint64_t samples)
+{
+    m_lost += samples;
+    m_kernel.store(m_spec.state.overrun, offset);
+    m_kernel.store(m_spec.state.lostCount(), uint32_t(samples));
+    if (!overrunReported()) {
+        m_kernel.triggerEvent(EventId(uint32_t(m_spec.kind.dataReady) + Overrun));
+        m_kernel.lowerCounter(m_spec.state.pendingWord(Overrun), 1);
+    }
 }

@@ -98,6 +98,7 @@ protected:
 private:
     // The oldest of all unread samples: the kernel driver has written over them, or may be about to.
     uint64_t lost() const;
+    void reportLost(uint32_t offset, uint64_t samples);
     bool pausesBetweenRecords() const;
     // How many samples the kernel driver can write beyond the first `told` of this run before it tells of
     // more.
