@@ -71,26 +71,6 @@ int32_t LUMO300ECAT_ResetSystemConnection(void* handle)
     return LUMO3KIO_ResetSystemConnection(handle) == ERR_SUCCESS ? ERR_SUCCESS : ERR_INTERNAL_FAILED;
 }
 
-int32_t LUMO300_StartAutoRestart(void* handle)
-{
-    return LUMO3KIO_StartAutoRestart(handle);
-}
-
-int32_t LUMO300_OpenSlaveCount(void* handle, uint32_t slave)
-{
-    return LUMO3KIO_OpenSlaveCount(handle, slave);
-}
-
-int32_t LUMO300_CloseSlaveCount(void* handle, uint32_t slave)
-{
-    return LUMO3KIO_CloseSlaveCount(handle, slave);
-}
-
-int32_t LUMO300_RecoverFromFwDownload(void* handle, uint32_t slave)
-{
-    return LUMO3KIO_RecoverFromFwDownload(handle, slave);
-}
-
 // ---------------------------------------------------------------------------------------------
 // Identity
 

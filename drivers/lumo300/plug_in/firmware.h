@@ -9,13 +9,7 @@ namespace lumo {
 
 class DaqFwImpl final : public FwFrame {
 public:
-    explicit DaqFwImpl(AccessMode mode)
-        : FwFrame(mode, false)
-    {
-    }
-
-    // Asks the slave for its versions.
-    void addItems(RemoteDevice& device);
+    explicit DaqFwImpl(const RemoteDevice& device);
 };
 
 } // namespace lumo
