@@ -52,7 +52,7 @@ private:
     uint32_t m_revision = 0;
     bool m_counted = false; // by the master, as a user of the slave
     DaqCtImpl m_counters;
-    DaqFwImpl m_firmware;
+    FwFrame m_firmware;
     DaqDioImpl m_digital;
     std::optional<DaqAiImpl> m_inputs;
     std::optional<DaqAoImpl> m_outputs;
@@ -65,7 +65,7 @@ DaqDeviceImpl::DaqDeviceImpl(void* master, const DeviceRow& row, AccessMode mode
     , RemoteModule(static_cast<RemoteDevice&>(*this))
     , m_row(row)
     , m_counters(m_device)
-    , m_firmware(m_device)
+    , m_firmware(mode, false)
     , m_digital(m_device)
     , m_monitor(m_device)
 {
@@ -76,6 +76,7 @@ DaqDeviceImpl::DaqDeviceImpl(void* master, const DeviceRow& row, AccessMode mode
 ErrorCode DaqDeviceImpl::Initialize()
 {
     m_counters.updateCopies();
+    addFirmware(m_firmware, m_slave);
     m_digital.updateCopies();
     if (m_type.has(kAnalogOutputs)) {
         m_outputs.emplace(m_device).updateCopies();

@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "drivers/lumo300/master/connection.h"
 #include "drivers/lumo300/master/slave_functions.h"
+#include "drivers/lumo300/plug_in/remote_module.h"
 #include "user/platform.h"
 #include "user/wide_text.h"
 
@@ -274,21 +274,20 @@ private:
 };
 
 template <class Item>
-void addIfOffered(FwFrame& frame, const Slave& slave, Download download, const wchar_t* title)
+void addIfOffered(FwFrame& module, const Slave& slave, Download download, const wchar_t* title)
 {
     if (slave.module.downloads & download) {
-        frame.add(std::make_unique<Item>(slave, title));
+        module.add(std::make_unique<Item>(slave, title));
     }
 }
 
 } // namespace
 
-DaqFwImpl::DaqFwImpl(const RemoteDevice& device)
-    : FwFrame(device.mode, false)
+void addFirmware(FwFrame& module, const Slave& slave)
 {
-    addIfOffered<McuItem>(*this, device.slave, kMcuFirmware, L"EtherCat MCU Firmware");
-    addIfOffered<EepromItem>(*this, device.slave, kEepromImage, L"EEPROM");
-    addIfOffered<EncoderItem>(*this, device.slave, kEncoderFirmware, L"Encoder MCU Firmware");
+    addIfOffered<McuItem>(module, slave, kMcuFirmware, L"EtherCat MCU Firmware");
+    addIfOffered<EepromItem>(module, slave, kEepromImage, L"EEPROM");
+    addIfOffered<EncoderItem>(module, slave, kEncoderFirmware, L"Encoder MCU Firmware");
 }
 
 } // namespace lumo
