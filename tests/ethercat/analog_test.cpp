@@ -290,9 +290,10 @@ TEST_F(RemoteAnalog, ASlaveThatReturnsIsAskedAgain)
 
     EXPECT_EQ(TAiChannel_getBurnoutRetType(first), Current);
     EXPECT_EQ(TAiChannel_getBurnoutRetType(second), ParticularValue);
-    m_master.takeRequests();
     EXPECT_EQ(TInstantAiCtrl_ReadAny(inputs, 0, 1, nullptr, &value), Success);
     EXPECT_EQ(value, 23.5);
+    m_master.takeRequests();
+    EXPECT_EQ(TInstantAiCtrl_ReadAny(inputs, 0, 1, nullptr, &value), Success);
     EXPECT_EQ(m_master.takeRequests(), (Requests{{0x6103, 2}}));
 }
 
@@ -307,11 +308,16 @@ TEST_F(RemoteAnalog, SettingsAreToldWhileTheSlaveIsAway)
     auto* const output = itemOf<AoChannelImpl>(TAoCtrlBase_getChannels(outputs), 1);
     EXPECT_EQ(TAiChannel_setValueRange(input, V_Neg2pt5To2pt5), Success);
     EXPECT_EQ(TAiChannel_setBurnoutRetType(input, ParticularValue), Success);
+    auto* const another = itemOf<AiChannelImpl>(TAiCtrlBase_getChannels(inputs), 2);
+    EXPECT_EQ(TAiChannel_setBurnoutRetType(another, UpLimit), Success);
+    double value = 0;
+    EXPECT_EQ(TInstantAiCtrl_ReadAny(inputs, 0, 1, nullptr, &value), Success);
     EXPECT_EQ(TAoChannel_setValueRange(output, V_0To5), Success);
     inputSlave.setStatus(SLAVE_WORKING_STATUS_REMOVED);
     outputSlave.setStatus(SLAVE_WORKING_STATUS_STOP);
     EXPECT_EQ(TAiChannel_getValueRange(input), V_Neg2pt5To2pt5);
     EXPECT_EQ(TAiChannel_getBurnoutRetType(input), ParticularValue);
+    EXPECT_EQ(TAiChannel_getBurnoutRetType(another), UpLimit);
     EXPECT_EQ(TAiChannel_getBurnoutRetType(itemOf<AiChannelImpl>(TAiCtrlBase_getChannels(inputs), 0)),
               Current);
     EXPECT_EQ(TAoChannel_getValueRange(output), V_0To5);

@@ -1,5 +1,5 @@
 // The requests under their other names: `ECAT_` answers a result code, `LUMO3KIO_` also refuses a null
-// handle.
+// handle, and a few have that as `LUMO300_` too.
 #include "drivers/lumo300/master/connection.h"
 
 namespace {
@@ -26,21 +26,25 @@ int32_t statusOf(int32_t status)
 
 #define WRAPPED(name, answer, parameters, arguments) WRAPPED_AS(name, name, answer, parameters, arguments)
 
+#define WRAPPED_TWICE(name, answer, parameters, arguments) \
+    WRAPPED(name, answer, parameters, arguments) \
+    extern "C" int32_t LUMO300_##name parameters { return LUMO3KIO_##name arguments; }
+
 REQUEST(Close,                  codeOf, (void* handle), (handle))
 REQUEST(StartCyclicProcessData, codeOf, (void* handle), (handle))
 REQUEST(StopCyclicProcessData,  codeOf, (void* handle), (handle))
 WRAPPED(ResetSystemConnection,  codeOf, (void* handle), (handle))
-WRAPPED(StartAutoRestart,       codeOf, (void* handle), (handle))
+WRAPPED_TWICE(StartAutoRestart, codeOf, (void* handle), (handle))
 
 WRAPPED(GetSlaveArrayInfo, codeOf, (void* handle, uint8_t* buffer, uint32_t* size), (handle, buffer, size))
 REQUEST(GetDllVersion,     codeOf, (void* handle, uint8_t* buffer, uint32_t* size), (handle, buffer, size))
 WRAPPED_AS(GetDriverVer,
         GetDriverVersion,  codeOf, (void* handle, uint8_t* buffer, uint32_t* size), (handle, buffer, size))
 
-WRAPPED(GetSlaveWorkingStatus, statusOf, (void* handle, uint32_t slave), (handle, slave))
-WRAPPED(RecoverFromFwDownload, statusOf, (void* handle, uint32_t slave), (handle, slave))
-WRAPPED(OpenSlaveCount,        codeOf,   (void* handle, uint32_t slave), (handle, slave))
-WRAPPED(CloseSlaveCount,       codeOf,   (void* handle, uint32_t slave), (handle, slave))
+WRAPPED(GetSlaveWorkingStatus,       statusOf, (void* handle, uint32_t slave), (handle, slave))
+WRAPPED_TWICE(RecoverFromFwDownload, statusOf, (void* handle, uint32_t slave), (handle, slave))
+WRAPPED_TWICE(OpenSlaveCount,        codeOf,   (void* handle, uint32_t slave), (handle, slave))
+WRAPPED_TWICE(CloseSlaveCount,       codeOf,   (void* handle, uint32_t slave), (handle, slave))
 
 REQUEST(GetCyclicInputProcessData, codeOf,
         (void* handle, uint32_t slave, uint8_t* data, uint32_t* length), (handle, slave, data, length))

@@ -71,26 +71,6 @@ int32_t LUMO300ECAT_ResetSystemConnection(void* handle)
     return LUMO3KIO_ResetSystemConnection(handle) == ERR_SUCCESS ? ERR_SUCCESS : ERR_INTERNAL_FAILED;
 }
 
-int32_t LUMO300_StartAutoRestart(void* handle)
-{
-    return LUMO3KIO_StartAutoRestart(handle);
-}
-
-int32_t LUMO300_OpenSlaveCount(void* handle, uint32_t slave)
-{
-    return LUMO3KIO_OpenSlaveCount(handle, slave);
-}
-
-int32_t LUMO300_CloseSlaveCount(void* handle, uint32_t slave)
-{
-    return LUMO3KIO_CloseSlaveCount(handle, slave);
-}
-
-int32_t LUMO300_RecoverFromFwDownload(void* handle, uint32_t slave)
-{
-    return LUMO3KIO_RecoverFromFwDownload(handle, slave);
-}
-
 // ---------------------------------------------------------------------------------------------
 // Identity
 
@@ -122,38 +102,34 @@ int32_t ECAT_GetSlaveProductName(void* handle, uint32_t slave, char* name, uint3
     return ERR_SUCCESS;
 }
 
-int32_t lumo::readFirmwareVersion(void* handle, uint32_t slave, std::string& text)
-{
-    char field[kVersionLength] = {};
-    uint32_t length = sizeof field;
-    const int32_t result = ECAT_StatusQueryODEntry(handle, slave, Software_Version_index, 0,
-                                                   reinterpret_cast<uint8_t*>(field), &length);
-    if (result == ERR_SUCCESS) {
-        text = fieldText(field).substr(0, length);
-    }
-    return result;
-}
-
 int32_t LUMO_Common_GetFirmwareVersion(void* handle, uint32_t slave, uint8_t* text)
 {
     if (!text) {
         return ERR_FUNC_PARAMETER_INVALID;
     }
-    try {
-        std::string version;
-        if (const int32_t result = readFirmwareVersion(handle, slave, version)) {
-            return result;
-        }
-        fillField(version, text, kVersionLength);
-        return ERR_SUCCESS;
-    } catch (const std::bad_alloc&) {
-        return ERR_INTERNAL_FAILED;
+    char field[kVersionLength] = {};
+    uint32_t length = sizeof field;
+    const int32_t result = ECAT_StatusQueryODEntry(handle, slave, Software_Version_index, 0,
+                                                   reinterpret_cast<uint8_t*>(field), &length);
+    if (result == ERR_SUCCESS) {
+        fillField(fieldText(field).substr(0, length), text, sizeof field);
     }
+    return result;
 }
 
 int32_t LUMO300ECAT_GetFWVersion(void* handle, uint32_t slave, uint8_t* text)
 {
     return LUMO_Common_GetFirmwareVersion(handle, slave, text);
+}
+
+int32_t lumo::readFirmwareVersion(void* handle, uint32_t slave, std::string& text)
+{
+    char field[kVersionLength];
+    const int32_t result = LUMO_Common_GetFirmwareVersion(handle, slave, reinterpret_cast<uint8_t*>(field));
+    if (result == ERR_SUCCESS) {
+        text = fieldText(field);
+    }
+    return result;
 }
 
 // ---------------------------------------------------------------------------------------------

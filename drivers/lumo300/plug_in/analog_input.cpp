@@ -28,7 +28,6 @@ DaqAiImpl::DaqAiImpl(RemoteDevice& device)
     , m_count(m_type.analogChannels)
     , m_ranges(device, s_aiVrgInfoTable, std::bind_front(&DaqAiImpl::buildMap, this))
 {
-    std::ranges::fill(m_burnOutTypes, ReturnUnknown);
 }
 
 // A device opens while its slave is away, unless its temperatures depend on the firmware.
@@ -43,7 +42,8 @@ ErrorCode DaqAiImpl::copySettings()
         return result;
     }
     for (uint16_t channel = 0; channel < m_type.burnOutChannels; channel++) {
-        if (ErrorCode result = confirmBurnOutType(channel)) {
+        const bool matters = m_burnOutTypes[channel] == ParticularValue; // all others are up to the slave
+        if (ErrorCode result = matters ? askForBurnOutType(channel) : Success) {
             return result;
         }
     }
@@ -64,19 +64,6 @@ ErrorCode DaqAiImpl::askForDivisor()
         m_temperatureDivisor = divisor;
         m_ranges.rebuildMaps();
     }
-    return Success;
-}
-
-// The slave tells every type but `ParticularValue`, which is `LowLimit` to it.
-ErrorCode DaqAiImpl::confirmBurnOutType(uint16_t channel)
-{
-    BurnoutRetType ofSlave = ReturnUnknown;
-    if (m_burnOutTypes[channel] == ParticularValue) {
-        if (ErrorCode result = askForBurnOutType(channel, ofSlave)) {
-            return result;
-        }
-    }
-    m_burnOutTypes[channel] = ofSlave == LowLimit ? ParticularValue : ReturnUnknown;
     return Success;
 }
 
@@ -251,36 +238,37 @@ ErrorCode DaqAiImpl::accessProperty(const PropertyAccess& access)
 
 ErrorCode DaqAiImpl::readBurnOutTypes(const PropertyAccess& access)
 {
-    BurnoutRetType types[kMostAnalogChannels];
-    ErrorCode first = updateCopies();
-    for (uint16_t channel = 0; channel < m_count; channel++) {
-        types[channel] = m_burnOutTypes[channel];
-        if (types[channel] == ReturnUnknown) {
-            types[channel] = Current; // unless the slave tells another
-            first = first ? first : askForBurnOutType(channel, types[channel]);
-        }
+    ErrorCode first = Success;
+    for (uint16_t channel = 0; channel < m_count && first == Success; channel++) {
+        first = askForBurnOutType(channel);
     }
-    keepFirst(first, access.answer(types, m_count));
+    keepFirst(first, access.answer(m_burnOutTypes, m_count));
     return first;
 }
 
-ErrorCode DaqAiImpl::askForBurnOutType(uint16_t channel, BurnoutRetType& type) const
+// The slave tells every type but `ParticularValue`, which is `LowLimit` to it.
+ErrorCode DaqAiImpl::askForBurnOutType(uint16_t channel)
 {
-    uint16_t direction = BurnoutValue_DownScale;
-    uint16_t enabled = false;
-    ErrorCode result = check(getSetting(m_slave, kBurnOutDirection, channel, &direction));
-    keepFirst(result, check(getSetting(m_slave, kBurnOutEnabled, channel, &enabled)));
-    type = enabled != 1 ? Current : direction == BurnoutValue_UpScale ? UpLimit : LowLimit;
-    return result;
+    uint16_t direction = 0;
+    uint16_t enabled = 0;
+    if (ErrorCode result = check(getSetting(m_slave, kBurnOutDirection, channel, &direction))) {
+        return result;
+    }
+    if (ErrorCode result = check(getSetting(m_slave, kBurnOutEnabled, channel, &enabled))) {
+        return result;
+    }
+    const BurnoutRetType whenBroken = direction == BurnoutValue_UpScale ? UpLimit : LowLimit;
+    const BurnoutRetType type = enabled == 1 ? whenBroken : Current;
+    if (type != LowLimit || m_burnOutTypes[channel] != ParticularValue) {
+        m_burnOutTypes[channel] = type;
+    }
+    return Success;
 }
 
 ErrorCode DaqAiImpl::writeBurnOutTypes(const PropertyAccess& access)
 {
     BurnoutRetType types[kMostAnalogChannels];
     if (ErrorCode result = access.take(types, m_count)) {
-        return result;
-    }
-    if (ErrorCode result = updateCopies()) {
         return result;
     }
     ErrorCode first = Success;

@@ -29,7 +29,6 @@ private:
     ErrorCode copySettings() override;
 
     ErrorCode askForDivisor();
-    ErrorCode confirmBurnOutType(uint16_t channel);
 
     // The three ways to read
     Result readCodes(Samples& samples) const;
@@ -43,14 +42,14 @@ private:
 
     ErrorCode readBurnOutTypes(const PropertyAccess& access);
     ErrorCode writeBurnOutTypes(const PropertyAccess& access);
-    ErrorCode askForBurnOutType(uint16_t channel, BurnoutRetType& type) const;
+    ErrorCode askForBurnOutType(uint16_t channel);
     ErrorCode sendBurnOutType(uint16_t channel, BurnoutRetType type) const;
     ErrorCode accessRate(const PropertyAccess& access);
 
     const uint32_t m_count;
     double m_temperatureDivisor = 10; // before the ranges, whose maps are built with it
     SlaveRanges m_ranges;
-    BurnoutRetType m_burnOutTypes[kMostAnalogChannels]; // `ReturnUnknown` until a program has chosen
+    BurnoutRetType m_burnOutTypes[kMostAnalogChannels] = {}; // as they were last
     double m_burnOutValues[kMostAnalogChannels] = {};
 };
 

@@ -120,15 +120,23 @@ ErrorCode DaqCtImpl::accessFilters(const PropertyAccess& access)
     if (result != Success) {
         return result;
     }
-    if (switches) {
-        return writeFiltersEnabled(access);
+    return switches ? writeFiltersEnabled(access) : writeFilterTimes(access);
+}
+
+ErrorCode DaqCtImpl::writeFiltersEnabled(const PropertyAccess& access)
+{
+    Pair<uint8_t> flags;
+    ErrorCode result = access.take(flags, m_count);
+    for (uint16_t counter = 0; counter < m_count && !ZelFailed(result); counter++) {
+        const double time = std::max(m_filterTime[counter], kShortestFilterTime);
+        result = sendFilter(counter, flags[counter] != 0, time);
     }
-    return isEncoder() ? writeEncoderFilterTime(access) : writeCounterFilterTimes(access);
+    return result;
 }
 
 // A time for each counter, or one for both, which is all that a control can write. A time that was limited is
 // told of for the last counter only.
-ErrorCode DaqCtImpl::writeCounterFilterTimes(const PropertyAccess& access)
+ErrorCode DaqCtImpl::writeFilterTimes(const PropertyAccess& access)
 {
     Pair<double> times;
     if (access.take(times) != Success) {
@@ -137,64 +145,26 @@ ErrorCode DaqCtImpl::writeCounterFilterTimes(const PropertyAccess& access)
         }
         times[1] = times[0];
     }
-    for (uint16_t counter = 0; counter < m_count; counter++) {
-        double time = times[counter];
-        if (ErrorCode result = check(setCounterFilter(m_slave, counter, m_filterEnabled[counter], &time))) {
-            return result;
-        }
-        m_filterTime[counter] = time;
-    }
-    return m_filterTime[1] == times[1] ? Success : WarningPropValueOutOfRange;
-}
-
-// The encoder has no switch: any time but 0 turns its filter on.
-ErrorCode DaqCtImpl::writeEncoderFilterTime(const PropertyAccess& access)
-{
-    double time;
-    if (ErrorCode result = access.take(time)) {
-        return result;
-    }
-    const ErrorCode written = check(setEncoderFilter(m_slave, time));
-    if (ZelFailed(written)) {
-        return written;
-    }
-    m_filterEnabled[0] = time != 0;
-    if (ErrorCode result = check(getEncoderFilter(m_slave, &time))) {
-        return result;
-    }
-    m_filterTime[0] = time;
-    return written;
-}
-
-ErrorCode DaqCtImpl::writeFiltersEnabled(const PropertyAccess& access)
-{
-    Pair<uint8_t> flags = {};
-    if (ErrorCode result = access.take(flags, m_count)) {
-        return result;
-    }
-    if (isEncoder()) {
-        return switchEncoderFilter(flags[0] == 1);
-    }
-    for (uint16_t counter = 0; counter < m_count; counter++) {
-        const bool on = flags[counter] != 0;
-        if (ErrorCode result = check(setCounterFilter(m_slave, counter, on, &m_filterTime[counter]))) {
-            return result;
-        }
-        m_filterEnabled[counter] = on;
-    }
-    return Success;
-}
-
-ErrorCode DaqCtImpl::switchEncoderFilter(bool on)
-{
-    if (on && m_filterTime[0] == 0) {
-        m_filterTime[0] = kShortestFilterTime;
-    }
-    const ErrorCode result = check(setEncoderFilter(m_slave, on ? m_filterTime[0] : 0));
-    if (!ZelFailed(result)) {
-        m_filterEnabled[0] = on;
+    ErrorCode result = Success;
+    for (uint16_t counter = 0; counter < m_count && !ZelFailed(result); counter++) {
+        // The encoder has no switch: any time but 0 turns its filter on.
+        const bool on = isEncoder() ? times[counter] != 0 : m_filterEnabled[counter];
+        result = sendFilter(counter, on, times[counter]);
     }
     return result;
+}
+
+ErrorCode DaqCtImpl::sendFilter(uint16_t counter, bool on, double time)
+{
+    double taken = time;
+    const ErrorCode result = check(isEncoder() ? setEncoderFilter(m_slave, on ? time : 0)
+                                               : setCounterFilter(m_slave, counter, on, &taken));
+    if (ZelFailed(result)) {
+        return result;
+    }
+    m_filterEnabled[counter] = on;
+    m_filterTime[counter] = taken;
+    return taken == time ? result : WarningPropValueOutOfRange;
 }
 
 // ---------------------------------------------------------------------------------------------

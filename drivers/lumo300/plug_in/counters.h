@@ -40,9 +40,8 @@ private:
     ErrorCode accessProperty(const PropertyAccess& access) override;
     ErrorCode accessFilters(const PropertyAccess& access);
     ErrorCode writeFiltersEnabled(const PropertyAccess& access);
-    ErrorCode writeCounterFilterTimes(const PropertyAccess& access);
-    ErrorCode writeEncoderFilterTime(const PropertyAccess& access);
-    ErrorCode switchEncoderFilter(bool on);
+    ErrorCode writeFilterTimes(const PropertyAccess& access);
+    ErrorCode sendFilter(uint16_t counter, bool on, double time);
     ErrorCode readPair(const PropertyAccess& access, const Setting& setting, uint32_t ofOne,
                        uint32_t ofOthers);
     ErrorCode writeCountingTypes(const PropertyAccess& access);

@@ -22,12 +22,8 @@ struct DeviceRow {
     int32_t boardId = 0;
 };
 
-// First of the device's bases, so that the others find it made.
-struct WithDevice {
-    RemoteDevice device;
-};
-
-class DaqDeviceImpl final : private WithDevice, public RemoteModule<DaqDevModule> {
+// What its modules share is its first base, so that the others find it made.
+class DaqDeviceImpl final : private RemoteDevice, public RemoteModule<DaqDevModule> {
 public:
     DaqDeviceImpl(void* master, const DeviceRow& row, AccessMode mode);
 
@@ -56,7 +52,7 @@ private:
     uint32_t m_revision = 0;
     bool m_counted = false; // by the master, as a user of the slave
     DaqCtImpl m_counters;
-    DaqFwImpl m_firmware;
+    FwFrame m_firmware;
     DaqDioImpl m_digital;
     std::optional<DaqAiImpl> m_inputs;
     std::optional<DaqAoImpl> m_outputs;
@@ -64,14 +60,14 @@ private:
 };
 
 DaqDeviceImpl::DaqDeviceImpl(void* master, const DeviceRow& row, AccessMode mode)
-    : WithDevice{{Slave::ofProduct(master, uint32_t(row.slaveId), uint32_t(row.productId)),
-                  uint32_t(row.productId), mode}}
-    , RemoteModule(device)
+    : RemoteDevice{Slave::ofProduct(master, uint32_t(row.slaveId), uint32_t(row.productId)),
+                   uint32_t(row.productId), mode}
+    , RemoteModule(static_cast<RemoteDevice&>(*this))
     , m_row(row)
-    , m_counters(device)
-    , m_firmware(mode)
-    , m_digital(device)
-    , m_monitor(device)
+    , m_counters(m_device)
+    , m_firmware(mode, true) // its texts are English only
+    , m_digital(m_device)
+    , m_monitor(m_device)
 {
 }
 
@@ -80,12 +76,12 @@ DaqDeviceImpl::DaqDeviceImpl(void* master, const DeviceRow& row, AccessMode mode
 ErrorCode DaqDeviceImpl::Initialize()
 {
     m_counters.updateCopies();
-    m_firmware.addItems(device);
+    addFirmware(m_firmware, m_slave);
     m_digital.updateCopies();
     if (m_type.has(kAnalogOutputs)) {
-        m_outputs.emplace(device).updateCopies();
+        m_outputs.emplace(m_device).updateCopies();
     } else if (m_type.analogChannels != 0) {
-        if (ErrorCode result = m_inputs.emplace(device).Initialize()) {
+        if (ErrorCode result = m_inputs.emplace(m_device).Initialize()) {
             return result;
         }
     }

@@ -19,7 +19,7 @@ DaqDioImpl::DaqDioImpl(RemoteDevice& device)
 {
 }
 
-// What can't be read stays as it was last. Answers the first failure.
+// From the first failure on, all stays as it was last.
 ErrorCode DaqDioImpl::copySettings()
 {
     if (m_type.safeOutputs == 0) { // only one type of module has settings
@@ -29,18 +29,17 @@ ErrorCode DaqDioImpl::copySettings()
     const auto copyFlags = [&](const Setting& setting, uint32_t count, uint8_t* flags) {
         for (uint16_t channel = 0; channel < count; channel++) {
             uint16_t value = flags[channel];
-            keepFirst(first, check(getSetting(m_slave, setting, channel, &value)));
+            first = first ? first : check(getSetting(m_slave, setting, channel, &value));
             flags[channel] = uint8_t(value);
         }
     };
     copyFlags(kInputFilterEnabled, m_inputPorts, m_filterEnabled);
     for (uint16_t port = 0; port < m_inputPorts; port++) {
-        keepFirst(first, check(getInputFilterTime(m_slave, port, &m_filterTime[port])));
+        first = first ? first : check(getInputFilterTime(m_slave, port, &m_filterTime[port]));
     }
     copyFlags(kSafeStateEnabled, m_type.safeOutputs, m_safeEnabled);
     copyFlags(kSafeStateValue, m_type.safeOutputs, m_safeLevels);
-    keepFirst(first, check(getWatchdogTime(m_slave, &m_feedSteps)));
-    return first;
+    return first ? first : check(getWatchdogTime(m_slave, &m_feedSteps));
 }
 
 // ---------------------------------------------------------------------------------------------

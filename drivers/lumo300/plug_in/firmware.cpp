@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "drivers/lumo300/master/connection.h"
 #include "drivers/lumo300/master/slave_functions.h"
+#include "drivers/lumo300/plug_in/remote_module.h"
 #include "user/platform.h"
 #include "user/wide_text.h"
 
@@ -46,9 +46,8 @@ std::wstring hexadecimal(uint32_t number)
 
 class RemoteItem : public FwItem {
 public:
-    RemoteItem(RemoteDevice& device, const wchar_t* title)
-        : m_device(device)
-        , m_slave(device.slave)
+    RemoteItem(const Slave& slave, const wchar_t* title)
+        : m_slave(slave)
     {
         char name[sizeof ECAT_SLAVE_DEVICE_INFO::szProductName] = {};
         ECAT_GetSlaveProductName(m_slave.handle, m_slave.id, name, sizeof name);
@@ -62,18 +61,8 @@ public:
 
     std::wstring versionOnDevice() override
     {
-        const std::lock_guard hold(m_lock);
-        return m_version;
-    }
-
-    // `ErrorFuncNotSpted` of a module that can't be asked.
-    Result refreshVersion()
-    {
         std::wstring version;
-        const Result result = askForVersion(version);
-        const std::lock_guard hold(m_lock);
-        m_version = result == ERR_SUCCESS ? version : kUnknown;
-        return result;
+        return askForVersion(version) == ERR_SUCCESS ? version : kUnknown;
     }
 
     FwCheck check(const FwFile& file) override
@@ -91,7 +80,7 @@ public:
     int32_t transfer(const FwDownload& download) override
     {
         Bytes image;
-        if (!readWhole(download.file, image) || image.size() < smallestImage()) {
+        if (!readWhole(download.file, image)) {
             return kFwFailed;
         }
         const int32_t end = write(image, download);
@@ -99,18 +88,16 @@ public:
     }
 
 protected:
+    // `ErrorFuncNotSpted` of a module that can't be asked.
     virtual Result askForVersion(std::wstring& version) const = 0;
     virtual size_t smallestImage() const { return 1; }
     virtual std::wstring versionIn(const Bytes& image) const = 0;
     virtual int32_t write(const Bytes& image, const FwDownload& download) = 0;
 
-    RemoteDevice& m_device;
     const Slave& m_slave;
 
 private:
     std::wstring m_description;
-    std::mutex m_lock; // for the version, which the worker reads anew
-    std::wstring m_version;
 };
 
 // ---------------------------------------------------------------------------------------------
@@ -165,8 +152,9 @@ private:
         const bool running = waitForSlave(sent, download);
         bool done = false;
         if (sent) {
-            const Result version = refreshVersion();
-            done = version == ERR_SUCCESS || (version == ErrorFuncNotSpted && running);
+            std::wstring version;
+            const Result result = askForVersion(version);
+            done = result == ERR_SUCCESS || (result == ErrorFuncNotSpted && running);
         } else {
             download.worker.pause(kStep);
         }
@@ -277,7 +265,6 @@ private:
         download.report(60);
         download.worker.pause(kStep);
         if (written) {
-            refreshVersion();
             download.worker.pause(kStep);
             download.report(90);
         }
@@ -287,22 +274,20 @@ private:
 };
 
 template <class Item>
-void addIfOffered(FwFrame& frame, RemoteDevice& device, Download download, const wchar_t* title)
+void addIfOffered(FwFrame& module, const Slave& slave, Download download, const wchar_t* title)
 {
-    if (device.slave.module.downloads & download) {
-        auto item = std::make_unique<Item>(device, title);
-        item->refreshVersion();
-        frame.add(std::move(item));
+    if (slave.module.downloads & download) {
+        module.add(std::make_unique<Item>(slave, title));
     }
 }
 
 } // namespace
 
-void DaqFwImpl::addItems(RemoteDevice& device)
+void addFirmware(FwFrame& module, const Slave& slave)
 {
-    addIfOffered<McuItem>(*this, device, kMcuFirmware, L"EtherCat MCU Firmware");
-    addIfOffered<EepromItem>(*this, device, kEepromImage, L"EEPROM");
-    addIfOffered<EncoderItem>(*this, device, kEncoderFirmware, L"Encoder MCU Firmware");
+    addIfOffered<McuItem>(module, slave, kMcuFirmware, L"EtherCat MCU Firmware");
+    addIfOffered<EepromItem>(module, slave, kEepromImage, L"EEPROM");
+    addIfOffered<EncoderItem>(module, slave, kEncoderFirmware, L"Encoder MCU Firmware");
 }
 
 } // namespace lumo

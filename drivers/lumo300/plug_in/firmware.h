@@ -1,22 +1,14 @@
-// The firmware module of a remote device, with an item for each download that its type of module has.
+// The downloads to a remote device.
 #ifndef LUMO_FIRMWARE_H
 #define LUMO_FIRMWARE_H
 
 #include "drivers/common/firmware/fw_frame.h"
-#include "drivers/lumo300/plug_in/remote_module.h"
+#include "drivers/lumo300/modules/slave.h"
 
 namespace lumo {
 
-class DaqFwImpl final : public FwFrame {
-public:
-    explicit DaqFwImpl(AccessMode mode)
-        : FwFrame(mode, true)
-    {
-    }
-
-    // Asks the slave for its versions.
-    void addItems(RemoteDevice& device);
-};
+// Adds an item for each download that the slave's type of module has.
+void addFirmware(FwFrame& module, const Slave& slave);
 
 } // namespace lumo
 
