@@ -101,14 +101,7 @@ constexpr ClockedInputModel clockedInput(uint32_t state, double (*rate)(const Me
         .stopCount = state + 0x1C,
         .recordCount = state + 0x20,
         .firstRecord = state + 0x24,
-        .record = {.table = state + 0x2C,
-                   .size = 28,
-                   .timeStamp = true,
-                   .flags = 7,
-                   .closed = 0x10,
-                   .offset = 8,
-                   .written = 12,
-                   .read = 20},
+        .record = stampedRecords(state + 0x2C, 0x10),
     };
 }
 

@@ -49,15 +49,7 @@ constexpr AnalogInputModel kInputs = {
             .recordCount = 592,
             .firstRecord = 596,
             .lastRecord = 600,
-            .record = {.table = 608,
-                       .size = 20,
-                       .timeStamp = true,
-                       .flags = 7,
-                       .closed = 0x10,
-                       .offset = 16,
-                       .written = 8,
-                       .read = 12,
-                       .longCounts = false},
+            .record = vibrationRecords(608, 0x10),
         },
 };
 

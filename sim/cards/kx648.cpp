@@ -46,14 +46,7 @@ constexpr AnalogInputModel kInputs = {
             .recordCount = 388,
             .firstRecord = 392,
             .lastRecord = 396,
-            .record = {.table = 404,
-                       .size = 28,
-                       .timeStamp = true,
-                       .flags = 7,
-                       .closed = 0x08,
-                       .offset = 8,
-                       .written = 12,
-                       .read = 20},
+            .record = stampedRecords(404, 0x08),
         },
 };
 

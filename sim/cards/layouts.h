@@ -45,6 +45,33 @@ constexpr RecordLayout pciRecords(uint32_t table, uint8_t closed)
     return {.table = table, .size = 24, .flags = 0, .closed = closed, .offset = 4, .written = 8, .read = 16};
 }
 
+// Records that begin with a time stamp, on later cards and modules.
+constexpr RecordLayout stampedRecords(uint32_t table, uint8_t closed)
+{
+    return {.table = table,
+            .size = 28,
+            .timeStamp = true,
+            .flags = 7,
+            .closed = closed,
+            .offset = 8,
+            .written = 12,
+            .read = 20};
+}
+
+// The records of cards for sound and vibration, whose counts are shorter.
+constexpr RecordLayout vibrationRecords(uint32_t table, uint8_t closed)
+{
+    return {.table = table,
+            .size = 20,
+            .timeStamp = true,
+            .flags = 7,
+            .closed = closed,
+            .offset = 16,
+            .written = 8,
+            .read = 12,
+            .longCounts = false};
+}
+
 // The settings on cards and modules for sound and vibration, whose clocks take two words more.
 constexpr ParameterLayout kVibrationParameters = {.size = 136,
                                                   .mark = 0x00,
