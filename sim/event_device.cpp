@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "linux/ioctls.h"
+#include "sim/machine_lock.h"
 #include "user/zelutil.h"
 
 namespace sim {
@@ -279,6 +280,16 @@ int EventDevice::wait(WaitBlock& block)
     }
     std::erase(m_waits, &block);
     listener.setBusy(true);
+    lock.unlock();
+
+    // Cards signal amid a tick. Programs hear of it when all of it has happened, and once.
+    const MachineLock tickIsOver;
+    lock.lock();
+    if (block.result >= 0 && !block.waitAll) {
+        if (const auto event = m_events.find(handles[block.result]); event != m_events.end()) {
+            event->second.signalled = false;
+        }
+    }
     return block.result < 0 ? failWith(EINVAL) : 0;
 }
 
