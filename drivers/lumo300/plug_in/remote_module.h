@@ -11,8 +11,9 @@
 
 namespace lumo {
 
-// An open device. There is no block that it shares with the kernel: settings live in the slave, and the
-// module objects keep copies of some.
+// An open device. There is no block that it shares with the kernel: settings live in the slave, which is
+// asked whenever a program wants to know one. The module objects keep copies of those that samples depend on,
+// and of what to tell while the slave is away.
 struct RemoteDevice {
     const Slave slave;
     const uint32_t productId;
