@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "sim/modules/analog_output.h"
 #include "tests/support/fault_sweep.h"
 #include "tests/support/properties.h"
 
@@ -73,6 +74,29 @@ TEST(Faults, AnalogInputsTellOfAFailedRead)
         }
         fault.disarm();
         EXPECT_EQ(inputs.ReadSamples(0, 1, nullptr, &value), Success) << "after " << fault.description();
+    });
+}
+
+// A program that tries again finds the range set.
+TEST(Faults, AnOutputRestsInItsNewRange)
+{
+    sweepModules<DaqAoModule>([](DaqAoModule& outputs, sim::Card& card, MachineFault& fault) {
+        const auto* const terminals = card.module<sim::AnalogOutput>();
+        const auto setRanges = [&](ValueRange range) {
+            std::vector<ValueRange> ranges(terminals->channels(), range);
+            uint32_t size = uint32_t(ranges.size() * sizeof range);
+            return outputs.PropAccess(CFG_VrgTypeOfChannels, size, ranges.data(), 0);
+        };
+        double value = 4;
+        if (setRanges(V_0To10) != Success || outputs.WriteSamples(0, 1, nullptr, &value) != Success) {
+            return; // it has other ranges
+        }
+        fault.arm();
+        if (setRanges(V_0To5) != Success) {
+            EXPECT_EQ(setRanges(V_0To5), Success) << "after " << fault.description();
+        }
+        fault.disarm();
+        EXPECT_NEAR(terminals->value(0), 0, 0.01) << "after " << fault.description();
     });
 }
 

@@ -107,7 +107,9 @@ ErrorCode AoModule::sendSamples(Scan scan, const uint32_t* samples) const
     for (uint32_t i = 0; i < scan.count; i++) {
         memcpy(request.samples + i * m_spec.sampleSize, &samples[i], m_spec.sampleSize);
     }
-    return m_kernel.request(IOCTL_AO_WRITE_CH, &request) ? Success : ErrorDeviceIoTimeOut;
+    // An output that goes to rest in a new range has only this chance: a program that tries again finds the
+    // range set.
+    return m_kernel.requestSurely(IOCTL_AO_WRITE_CH, &request) ? Success : ErrorDeviceIoTimeOut;
 }
 
 ErrorCode AoModule::scale(const double* values, uint32_t* samples, uint32_t count, Scan scan,
