@@ -14,9 +14,4 @@ public:
     ErrorCode setExternalReference(PropertyId id, double value);
 };
 
-class InstantAoCtrlImpl : public AoCtrlBaseImpl {
-public:
-    using AoCtrlBaseImpl::AoCtrlBaseImpl;
-};
-
 #endif

@@ -145,11 +145,11 @@ ErrorCode BufferedCore::prepareAndStart()
 ErrorCode BufferedCore::startRun()
 {
     const Lock lock(m_mutex);
-    const uint64_t lastSignal = m_control.device().events().lastSignal();
-    if (ErrorCode result = withBuffer([this] { return startModule(); })) {
+    const auto start = [this] { return withBuffer([this] { return startModule(); }); };
+    if (ErrorCode result = m_control.device().events().startRun(start)) {
         return result;
     }
-    beginRun(lastSignal);
+    beginRun();
     m_controlState = Running;
     return Success;
 }
@@ -189,14 +189,12 @@ bool BufferedCore::hasLaneStopped(uint32_t channel)
     return statusOf(EventId(m_buffered.stopped + int32_t(channel))).Words[m_buffered.stoppedWord] != 0;
 }
 
-// After `lastSignal` the events are its own.
-void BufferedCore::beginRun(uint64_t lastSignal)
+void BufferedCore::beginRun()
 {
     if (m_run.hasStarted()) {
         endRun();
     }
     m_run.started = m_run.number;
-    m_control.device().events().forget(lastSignal);
 }
 
 // Its readers may still take what is left.
@@ -300,7 +298,7 @@ BufferedEventArgs BufferedCore::tell(EventId event, const BufferedEvent& rule, L
     BufferedEventArgs args = {event};
     Lock lock(m_mutex); // the count must be that of the run which the handler is told of
     lane.taken = false;
-    if (!m_run.hasEvents() || events.isForgotten()) {
+    if (!m_run.hasEvents() || events.isOfFormerRun()) {
         return args;
     }
     if (rule.how != BufferedEvent::Plain) { // those tell of the end
@@ -320,5 +318,5 @@ BufferedEventArgs BufferedCore::tell(EventId event, const BufferedEvent& rule, L
     }
     lock.lock();
     m_run.refilled.reset();
-    return events.isForgotten() ? BufferedEventArgs{event} : args;
+    return events.isOfFormerRun() ? BufferedEventArgs{event} : args;
 }

@@ -194,7 +194,7 @@ private:
     bool needsPreparation();
     void giveBack();
     void forgetBuffer();
-    void beginRun(uint64_t lastSignal);
+    void beginRun();
     void markStopped();
     BufferedEventArgs tell(EventId event, const BufferedEvent& rule, Lane& lane);
     void tellOutcome(ErrorCode outcome);

@@ -111,11 +111,11 @@ ErrorCode BufferedCore::waitForStop(Visit& visit)
 
 ErrorCode BufferedCore::runWithin(Visit& visit, const std::function<ErrorCode()>& run)
 {
-    beginRun(m_control.device().events().lastSignal());
+    beginRun();
     const uint32_t thisRun = m_run.started;
     const bool isHandler = KernEventMonitor::IsDispatcher();
     m_handlersInModule += isHandler;
-    const ErrorCode result = visit.callUnlocked(run);
+    const ErrorCode result = m_control.device().events().startRun([&] { return visit.callUnlocked(run); });
     m_handlersInModule -= isHandler;
     refresh();
     // A setting that was changed meanwhile still needs a new preparation.

@@ -35,7 +35,7 @@ constexpr ControlKind kControlKinds[] = {
     {CtrlInstantAi,       DaqAi,      true,        make<InstantAiCtrlImpl>},
     {CtrlBufferedAi,      DaqAi,      false,       make<BufferedAiCtrlImpl>},
     {CtrlWaveformAi,      DaqAi,      false,       make<WaveformAiCtrlImpl>},
-    {CtrlInstantAo,       DaqAo,      false,       make<InstantAoCtrlImpl>},
+    {CtrlInstantAo,       DaqAo,      false,       make<AoCtrlBaseImpl>},
     {CtrlBufferedAo,      DaqAo,      false,       make<BufferedAoCtrlImpl>},
     {CtrlInstantDi,       DaqDio,     true,        make<InstantDiCtrlImpl>},
     {CtrlInstantDo,       DaqDio,     false,       make<InstantDoCtrlImpl>},

@@ -222,7 +222,7 @@ void DaqCtrlBaseImpl::fire(EventId event, void* args)
 void DaqCtrlBaseImpl::fireAndClear(EventId event, EventId kernelEvent, void* args)
 {
     const DaqModule* const source = module().get();
-    if (!events().isForgotten()) {
+    if (!events().isOfFormerRun()) {
         fire(event, args);
     }
     if (source == module().get()) {

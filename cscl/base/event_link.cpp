@@ -90,21 +90,22 @@ void EventLink::await(EventId event)
     KernEventMonitor::AwaitCalls(call, this, event);
 }
 
-uint64_t EventLink::lastSignal()
+ErrorCode EventLink::startRun(const std::function<ErrorCode()>& start)
 {
-    const std::lock_guard lock(m_mutex);
-    return m_device ? KernEventMonitor::LastSignal(m_device->getNumber(), call, this) : 0;
+    const uint64_t before = m_lastOfFormerRun.exchange(UINT64_MAX); // all, until the last one is known
+    std::unique_lock lock(m_mutex);
+    m_lastOfFormerRun = m_device ? KernEventMonitor::LastSignal(m_device->getNumber()) : 0;
+    lock.unlock();
+    const ErrorCode result = start();
+    if (ZelFailed(result)) {
+        m_lastOfFormerRun = before;
+    }
+    return result;
 }
 
-void EventLink::forgetAll()
+bool EventLink::isOfFormerRun() const
 {
-    forget(UINT64_MAX); // what is heard until the last one is known
-    forget(lastSignal());
-}
-
-bool EventLink::isForgotten() const
-{
-    return KernEventMonitor::DispatchedSignal() <= m_lastForgotten;
+    return KernEventMonitor::DispatchedSignal() <= m_lastOfFormerRun;
 }
 
 void EventLink::call(EventId event, void* link)

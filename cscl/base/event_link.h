@@ -57,13 +57,10 @@ public:
     // The waiting of `stop` alone, for who has withdrawn the event under a lock.
     void await(EventId event);
 
-    // Each start of a run asks for the last signal before it, and when it has succeeded forgets all up to
-    // that: they belong to former runs. `isForgotten` tells that of the event that is being heard.
-    uint64_t lastSignal();
-    void forget(uint64_t lastSignal) { m_lastForgotten = lastSignal; }
-    // Both at once, for who has no lock that keeps events from being heard during the start.
-    void forgetAll();
-    bool isForgotten() const;
+    // Makes the call that starts a run. What was signalled before belongs to former runs, unless the call
+    // fails. `isOfFormerRun` tells that of the event that is being heard.
+    ErrorCode startRun(const std::function<ErrorCode()>& start);
+    bool isOfFormerRun() const;
 
 private:
     static void call(EventId event, void* link);
@@ -78,7 +75,7 @@ private:
     int m_calls = 0; // two when a handler has bound the control to another device
     std::vector<std::function<void()>> m_whenQuiet;
 
-    std::atomic<uint64_t> m_lastForgotten = 0;
+    std::atomic<uint64_t> m_lastOfFormerRun = 0;
 };
 
 #endif

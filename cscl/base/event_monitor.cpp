@@ -81,7 +81,7 @@ public:
 
     const Callback<KernCallback>* running() const { return m_running.get(); }
     uint64_t dispatchedSignal() const { return m_dispatchedSignal; }
-    void numberSignals(KernCallback function, void* user, Lock& lock);
+    void numberSignals(Lock& lock);
     // False when that would be for ever.
     bool awaitRunning(Lock& lock);
 
@@ -224,12 +224,10 @@ void DeviceMonitor::awaitChange(const Listener& listener, Lock& lock)
 }
 
 // Takes the signals that no listener has heard yet. Removal and return have an order that only theirs keeps.
-void DeviceMonitor::numberSignals(KernCallback function, void* user, Lock& lock)
+void DeviceMonitor::numberSignals(Lock& lock)
 {
     for (auto& [event, watch] : m_watches) {
-        const bool isMeant = !isPlugEvent(watch.id) &&
-                             findCallback(watch.callbacks, watch.id, function, user) != watch.callbacks.end();
-        if (isMeant && WaitForMultipleObjects(1, &event, false, 0) == WAIT_OBJECT_0) {
+        if (!isPlugEvent(watch.id) && WaitForMultipleObjects(1, &event, false, 0) == WAIT_OBJECT_0) {
             queue(event, watch);
         }
     }
@@ -393,10 +391,10 @@ uint64_t KernEventMonitor::DispatchedSignal()
     return t_dispatched->dispatchedSignal();
 }
 
-uint64_t KernEventMonitor::LastSignal(int32_t deviceNumber, KernCallback callback, void* user)
+uint64_t KernEventMonitor::LastSignal(int32_t deviceNumber)
 {
     Lock lock(monitorsMutex);
-    monitors[deviceNumber].numberSignals(callback, user, lock);
+    monitors[deviceNumber].numberSignals(lock);
     return lastSignal;
 }
 

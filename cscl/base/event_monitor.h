@@ -44,9 +44,9 @@ public:
     static bool IsDispatcher();
 
     // Signals are numbered as they come. The call that this dispatcher makes is for those up to the first
-    // number, and the callback will hear later ones only for signals after the second.
+    // number. The second one is that of the device's last signal so far.
     static uint64_t DispatchedSignal();
-    static uint64_t LastSignal(int32_t deviceNumber, KernCallback callback, void* user);
+    static uint64_t LastSignal(int32_t deviceNumber);
 
     // Counts the signals of `EvtDeviceRemoved` as they come, also while the dispatcher is busy.
     static const std::atomic<uint32_t>& Removals(int32_t deviceNumber);

@@ -85,13 +85,13 @@ ErrorCode writeTextEntry(DaqModule& module, PropertyId id, uint32_t index, std::
 // Whether the property has a value at all; it isn't read.
 bool isOffered(DaqModule& module, PropertyId id);
 
-// After any answer but `Success` the range is empty and of type 10.
-ErrorCode readRange(DaqModule& module, PropertyId id, MathInterval& range);
-
-// Lists for a caller, who disposes of them.
-XArray* readList(DaqModule& module, PropertyId id);
-XArray* readByteList(DaqModule& module, PropertyId id);
-// Bytes in the property, 32-bit elements in the list.
-XArray* readWidenedList(DaqModule& module, PropertyId id);
+// A list for a caller, who disposes of it. `Stored` are the elements of the property.
+template <class Stored, class Element = Stored>
+XArray* readList(DaqModule& module, PropertyId id)
+{
+    DaqProperty property(module, id);
+    const std::span<Stored> stored = property.elements<Stored>();
+    return ArrayImpl<Element>::makeForCaller({stored.begin(), stored.end()});
+}
 
 #endif

@@ -58,10 +58,11 @@ struct SubObject {
 
     bool offers(PropertyId id) const { return isOffered(module(), id); }
     int32_t channelCount() const { return int32_t(GetChannelCountMax(module())); }
-    ErrorCode range(PropertyId id, MathInterval& range) const { return readRange(module(), id, range); }
-    XArray* list(PropertyId id) const { return readList(module(), id); }
-    XArray* byteList(PropertyId id) const { return readByteList(module(), id); }
-    XArray* widenedList(PropertyId id) const { return readWidenedList(module(), id); }
+    // After any answer but `Success` the range is empty and of type 10.
+    ErrorCode range(PropertyId id, MathInterval& range) const;
+    XArray* list(PropertyId id) const { return readList<int32_t>(module(), id); }
+    XArray* byteList(PropertyId id) const { return readList<uint8_t>(module(), id); }
+    XArray* widenedList(PropertyId id) const { return readList<uint8_t, int32_t>(module(), id); }
 
 protected:
     template <class Element>

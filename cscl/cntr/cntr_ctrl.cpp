@@ -128,8 +128,7 @@ ErrorCode InstantCntrCtrlImpl::StartCounter(bool start)
         return Success;
     }
     const uint32_t removalsBefore = removals();
-    events().forgetAll();
-    const ErrorCode result = m_startOperation(counters(), first, count);
+    const ErrorCode result = events().startRun([&] { return m_startOperation(counters(), first, count); });
     if (result == Success) {
         keepWorkSince(removalsBefore);
         m_state = Running;

@@ -79,25 +79,29 @@ public:
     template <class Operation, class Value>
     ErrorCode ReadOnce(Operation read, uint32_t count, Value* values)
     {
-        const uint32_t part = rangePart(count);
-        return answerFor(count - part, readRange(read, part, values));
+        if (isSelected() && !IsValidChannel()) {
+            return ErrorFuncNotInited; // some modules would read a counter
+        }
+        const uint32_t part = std::min(count, uint32_t(m_channelCount));
+        const ErrorCode result = std::invoke(read, counters(), uint32_t(m_channelStart), part, values);
+        return result == Success && part < count ? WarningParamOutOfRange : result;
     }
     // After any answer of the module but `Success` the values are the last good ones.
     template <class Operation, class Value>
     ErrorCode Read(Operation read, uint32_t count, Value* values)
     {
-        const uint32_t part = rangePart(count);
-        const ErrorCode result = readRange(read, part, values);
+        const ErrorCode result = ReadOnce(read, count, values);
+        const bool isNew = result == Success || result == WarningParamOutOfRange;
         const std::lock_guard lock(m_lastValuesLock);
-        for (uint32_t i = 0; i < part; i++) {
+        for (uint32_t i = 0; i < std::min(count, uint32_t(m_channelCount)); i++) {
             void* const last = m_lastValues[(uint32_t(m_channelStart) + i) % MAX_CNTR_CH_COUNT];
-            if (result == Success) {
+            if (isNew) {
                 memcpy(last, &values[i], sizeof *values);
             } else {
                 memcpy(&values[i], last, sizeof *values);
             }
         }
-        return answerFor(count - part, result);
+        return result;
     }
 
 protected:
@@ -113,19 +117,6 @@ protected:
 
 private:
     ErrorCode setRange(std::atomic<int32_t>& part, int32_t value);
-    uint32_t rangePart(uint32_t count) const { return std::min(count, uint32_t(m_channelCount)); }
-    static ErrorCode answerFor(uint32_t missing, ErrorCode result)
-    {
-        return result == Success && missing != 0 ? WarningParamOutOfRange : result;
-    }
-    template <class Operation, class Value>
-    ErrorCode readRange(Operation read, uint32_t count, Value* values)
-    {
-        if (isSelected() && !IsValidChannel()) {
-            return ErrorFuncNotInited; // some modules would read a counter
-        }
-        return std::invoke(read, counters(), uint32_t(m_channelStart), count, values);
-    }
     void forgetLastValues();
 
     const StartOperation m_startOperation;

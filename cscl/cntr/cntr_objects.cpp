@@ -5,7 +5,7 @@ XArray* CounterIndexerImpl::getItem(int32_t counter)
     if (counter < 0 || counter >= MAX_CNTR_CH_COUNT) {
         return nullptr;
     }
-    XArray* const list = readList(m_control.module(), PropertyId(m_ofCounter0 + counter));
+    XArray* const list = readList<int32_t>(m_control.module(), PropertyId(m_ofCounter0 + counter));
     if (list->getLength() == 0) {
         list->Dispose();
         return nullptr;

@@ -54,16 +54,14 @@ ErrorCode BufferedOutput::provideRing(uint32_t samples)
 {
     const uint64_t size = uint64_t(samples) * m_kind.sampleSize;
     const std::vector<uint32_t> scanAtRest = m_module.scanAtRest();
-    const bool isKept = size == m_ring.size() && scanAtRest == m_scanAtRest;
-    const bool mapped = isKept || (size <= SIZE_MAX && m_ring.allocate(size_t(size)));
-    if (!mapped || !m_kernel.request(m_kind.setRing, m_ring.data())) {
-        return ErrorMemoryNotEnough;
-    }
-    if (!isKept) {
+    if (size != m_ring.size() || scanAtRest != m_scanAtRest) {
+        if (size > SIZE_MAX || !m_ring.allocate(size_t(size))) {
+            return ErrorMemoryNotEnough;
+        }
         m_scanAtRest.assign(scanAtRest.size(), 0); // as new memory is
         followRanges();
     }
-    return Success;
+    return m_kernel.request(m_kind.setRing, m_ring.data()) ? Success : ErrorMemoryNotEnough;
 }
 
 void BufferedOutput::followRanges()
@@ -81,16 +79,6 @@ void BufferedOutput::followRanges()
         }
     }
     m_scanAtRest = scanAtRest;
-}
-
-ErrorCode BufferedOutput::run()
-{
-    return start(Endless);
-}
-
-ErrorCode BufferedOutput::runOnce(bool asynchronous)
-{
-    return start(asynchronous ? Once : OnceAndWait);
 }
 
 ErrorCode BufferedOutput::start(StartOption option)

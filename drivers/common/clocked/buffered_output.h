@@ -34,10 +34,10 @@ public:
     ErrorCode prepare(uint32_t samples, void*& ring);
     // Outputs whose sample at rest is another now are at rest in the whole ring, unless it runs.
     void followRanges();
-    ErrorCode run(); // round and round
+    ErrorCode run() { return start(Endless); } // round and round
     // Unless it is asynchronous, it waits for the end of the output without the device's lock, which the
     // caller must not hold either.
-    ErrorCode runOnce(bool asynchronous);
+    ErrorCode runOnce(bool asynchronous) { return start(asynchronous ? Once : OnceAndWait); }
     ErrorCode stop(uint32_t action); // a `StopAction`
     ErrorCode release();
 
