@@ -106,7 +106,7 @@ private:
 
     // buffered_preparation.cpp
     ErrorCode prepareScan();
-    ErrorCode prepareChildren(uint32_t scans);
+    ErrorCode allOrNone(const std::function<ErrorCode()>& steps);
     ErrorCode prepareParticipants(uint32_t scans);
     ErrorCode prepareRing(Participant& participant, uint32_t scans);
     ErrorCode refillRings();

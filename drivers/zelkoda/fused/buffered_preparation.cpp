@@ -8,24 +8,23 @@ namespace KodaFused {
 ErrorCode BufferedFunction::prepareScan()
 {
     releaseChildren();
-    m_window.settle();
-    for (const Child& child : m_children) {
-        if (const uint32_t enabled = countEnabled(m_window.sliceOf(child))) {
-            m_participants.push_back({.child = child, .column = m_width, .width = enabled});
-            m_width += enabled;
+    return allOrNone([this] {
+        m_window.settle();
+        for (const Child& child : m_children) {
+            if (const uint32_t enabled = countEnabled(m_window.sliceOf(child))) {
+                m_participants.push_back({.child = child, .column = m_width, .width = enabled});
+                m_width += enabled;
+            }
         }
-    }
-    if (!prepared()) {
-        return Success;
-    }
-    std::ranges::for_each(m_participants, [this](const auto& participant) { tellScan(participant); });
-    return prepareChildren(m_askedCount / m_width);
+        std::ranges::for_each(m_participants, [this](const auto& participant) { tellScan(participant); });
+        return prepared() ? prepareParticipants(m_askedCount / m_width) : Success;
+    });
 }
 
-// When one fails, none stays prepared.
-ErrorCode BufferedFunction::prepareChildren(uint32_t scans)
+// When a step fails, no child stays prepared.
+ErrorCode BufferedFunction::allOrNone(const std::function<ErrorCode()>& steps)
 {
-    const ErrorCode result = guarded([&] { return prepareParticipants(scans); });
+    const ErrorCode result = guarded(steps);
     if (result) {
         releaseChildren();
     }
@@ -176,7 +175,7 @@ uint32_t BufferedFunction::filledScans()
 ErrorCode BufferedFunction::refillRings()
 {
     const uint32_t filled = filledScans();
-    const ErrorCode result = prepareChildren(m_ringScans);
+    const ErrorCode result = allOrNone([this] { return prepareParticipants(m_ringScans); });
     if (result == Success) {
         for (const Participant& participant : m_participants) {
             acknowledge(participant, filled);
