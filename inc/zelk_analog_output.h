@@ -42,7 +42,8 @@ ZEL_API ErrorCode TInstantAoCtrl_WriteAny(DaqCtrlBaseImpl* control, int32_t star
 // See zelk_clocked.h. Its events come with `BfdAoEventArgs`:
 //
 //   EvtBufferedAoDataTransmitted  there is room for `Count` samples, from `Offset` on
-//   EvtBufferedAoUnderrun         the output has reached samples that the program had not renewed
+//   EvtBufferedAoUnderrun         the output has played `Count` samples that the program had not renewed; 0
+//                                 when it has reached the buffer's beginning since, and that can't be told
 //   EvtBufferedAoCacheEmptied     the device's own cache has run dry
 //   EvtBufferedAoTransStopped     the last sample has gone to the device
 //   EvtBufferedAoStopped          the run has ended

@@ -101,7 +101,8 @@ ZEL_API ErrorCode TBfdPwModulatorCtrl_setStreaming(DaqCtrlBaseImpl* control, uin
 ZEL_API ErrorCode TBfdPwModulatorCtrl_Prepare(DaqCtrlBaseImpl* control);
 ZEL_API void TBfdPwModulatorCtrl_Release(DaqCtrlBaseImpl* control);
 
-// Takes as many of the samples as there is room for. It prepares if need be, and doesn't wait.
+// Puts samples behind those of the call before. What there is no room for is left out, with
+// `WarningParamOutOfRange`. It prepares if need be, and doesn't wait.
 ZEL_API ErrorCode TBfdPwModulatorCtrl_SetData(DaqCtrlBaseImpl* control, int32_t channel, int32_t count,
                                               void* data);
 ZEL_API ErrorCode TBfdPwModulatorCtrl_getBufferStatus(DaqCtrlBaseImpl* control, int32_t channel,

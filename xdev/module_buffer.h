@@ -59,11 +59,10 @@ public:
     template <class Call>
     void release(const void* owner, Call call)
     {
-        const std::lock_guard lock(m_mutex);
-        if (m_owner == owner) {
+        use(owner, [&] {
             m_owner = nullptr;
-            call();
-        }
+            return call();
+        });
     }
 
     // Nobody owns the buffer from now on, and nobody can while the lock is held.

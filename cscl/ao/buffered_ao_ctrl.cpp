@@ -6,6 +6,7 @@ constexpr BufferedKind kBufferedAo = {
     .events = kOutputEvents<EvtBufferedAoDataTransmitted>,
     .stopped = EvtBufferedAoStopped,
     .stoppedWord = kOutputStoppedWord,
+    .underrun = EvtBufferedAoUnderrun,
 };
 constexpr ScanIds kScan = {CFG_ScanChannelCount, CFG_FeatureChannelScanMethod};
 
@@ -44,7 +45,7 @@ ErrorCode BufferedAoCtrlImpl::SetData(int32_t elementSize, uint32_t count, void*
     return write(m_lanes[0], count, scaled ? nullptr : data, scaled ? static_cast<double*>(data) : nullptr);
 }
 
-ErrorCode BufferedAoCtrlImpl::writeModule(uint32_t& count, void* raw, double* scaled)
+ErrorCode BufferedAoCtrlImpl::sendToModule(uint32_t& count, void* raw, double* scaled)
 {
     return outputs()->BfdAoSetData(count, raw, scaled);
 }

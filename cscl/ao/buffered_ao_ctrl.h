@@ -29,7 +29,7 @@ protected:
     ErrorCode runModuleOnce(bool asynchronous) override { return outputs()->BfdAoRunOnce(asynchronous); }
     ErrorCode stopModule(uint32_t action) override { return outputs()->BfdAoStop(action); }
     ErrorCode releaseModule() override { return outputs()->BfdAoRelease(); }
-    ErrorCode writeModule(uint32_t& count, void* raw, double* scaled) override;
+    ErrorCode sendToModule(uint32_t& count, void* raw, double* scaled) override;
     ErrorCode scale(double* values, void* samples, uint32_t count, uint32_t& position) override;
 
 private:

@@ -2,7 +2,6 @@
 #include "cscl/base/buffered_core.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "cscl/base/event_monitor.h"
 #include "user/guarded.h"
@@ -10,10 +9,21 @@
 #include "xdev/prop_access.h"
 #include "xdev/xdev_handles.h"
 
+BufferedCore::BufferedCore(DaqCtrlBaseImpl& control, std::atomic<ControlState>& state,
+                           const BufferedKind& kind)
+    : m_control(control)
+    , m_buffered(kind)
+    , m_controlState(state)
+{
+    for (uint32_t channel = 0; Lane & lane : m_lanes) {
+        lane.channel = channel++;
+    }
+}
+
 // ---------------------------------------------------------------------------------------------
 // The buffer
 
-// A prepared control keeps its buffer until a setting changes.
+// A prepared control keeps its buffer, if it has got one, until a setting changes.
 ErrorCode BufferedCore::Prepare()
 {
     const Lock lock(m_mutex);
@@ -51,24 +61,13 @@ ErrorCode BufferedCore::Prepare()
 bool BufferedCore::needsPreparation()
 {
     const ControlState state = m_control.getState();
-    return state < Prepared || (state == Stopped && m_buffered.preparesEachRun);
-}
-
-// The run may have ended while the handler was at work, and the program may have prepared the next one.
-ErrorCode BufferedCore::prepareToWrite()
-{
-    const Lock lock(m_mutex);
-    const bool isNeeded = needsPreparation();
-    if (m_run.refilled && KernEventMonitor::IsDispatcher() && (isNeeded || m_run.refilled != m_run.number)) {
-        return WarningFuncStopped;
-    }
-    return isNeeded ? Prepare() : Success;
+    return state < Prepared || m_length == 0 || (state == Stopped && m_buffered.preparesEachRun);
 }
 
 void BufferedCore::allowNextRun()
 {
     if (KernEventMonitor::IsDispatcher()) {
-        m_run.refilled.reset();
+        m_run.refilled = 0;
     }
 }
 
@@ -83,9 +82,7 @@ void BufferedCore::Release()
 
 void BufferedCore::giveBack()
 {
-    if (m_ownsBuffer) {
-        m_moduleBuffer->release(this, [this] { releaseModule(); });
-    }
+    m_moduleBuffer->release(this, [this] { return releaseModule(); });
     forgetBuffer();
 }
 
@@ -117,7 +114,7 @@ int32_t BufferedCore::capacity()
 ErrorCode BufferedCore::GetBufferStatus(int32_t& count, int32_t& offset, uint32_t channel)
 {
     const Lock lock(m_mutex);
-    const EventStatus status = statusOf(EventId(dataEvent() + int32_t(channel)));
+    const EventStatus status = statusOf(m_lanes[channel].event(dataEvent()));
     count = int32_t(wholeScans(status.Words[DataCountWord]));
     offset = int32_t(status.Words[DataOffsetWord]);
     return Success;
@@ -184,9 +181,11 @@ void BufferedCore::refresh()
     }
 }
 
-bool BufferedCore::hasLaneStopped(uint32_t channel)
+bool BufferedCore::hasStopped()
 {
-    return statusOf(EventId(m_buffered.stopped + int32_t(channel))).Words[m_buffered.stoppedWord] != 0;
+    return std::ranges::all_of(lanes(), [this](const Lane& lane) {
+        return !lane.takesPart || statusOf(lane.event(m_buffered.stopped)).Words[m_buffered.stoppedWord] != 0;
+    });
 }
 
 void BufferedCore::beginRun()
@@ -195,27 +194,23 @@ void BufferedCore::beginRun()
         endRun();
     }
     m_run.started = m_run.number;
+    for (Lane& lane : lanes()) {
+        lane.late = 0;
+    }
 }
 
 // Its readers may still take what is left.
 void BufferedCore::markStopped()
 {
     m_controlState = Stopped;
-    tellOutcome(Success);
+    m_run.stopped = m_run.started;
+    m_changed.notify_all();
 }
 
 void BufferedCore::endRun()
 {
     m_run.number++;
     m_run.recordsRead = 0;
-    tellOutcome(WarningFuncStopped);
-}
-
-void BufferedCore::tellOutcome(ErrorCode outcome)
-{
-    if (m_outcome) {
-        *std::exchange(m_outcome, nullptr) = outcome;
-    }
     m_changed.notify_all();
 }
 
@@ -227,7 +222,7 @@ void BufferedCore::select(DaqModule& module)
     m_moduleBuffer = &XDevHandles::BufferOf(module, m_buffered.buffer);
 }
 
-void BufferedCore::listenForReaders(std::span<const Lane> lanes)
+void BufferedCore::listenForReaders()
 {
     if (!m_buffered.hasReaders) {
         return;
@@ -235,7 +230,7 @@ void BufferedCore::listenForReaders(std::span<const Lane> lanes)
     EventLink& events = m_control.device().events();
     events.listen(EvtDeviceRemoved, ForReaders);
     events.listen(EvtDeviceReconnected, ForReaders); // who tells the driver of one must tell it of the other
-    for (const Lane& lane : lanes) {
+    for (const Lane& lane : lanes()) {
         events.listen(lane.event(dataEvent()), ForReaders);
         events.listen(lane.event(m_buffered.stopped), ForReaders);
     }
@@ -261,24 +256,21 @@ EventStatus BufferedCore::statusOf(EventId event)
     return status;
 }
 
-void BufferedCore::acknowledge(Lane& lane, uint32_t count)
-{
-    lane.taken = true;
-    clearEvent(m_control.module(), lane.event(dataEvent()), count);
-}
-
-void BufferedCore::handle(EventId event, std::span<Lane> lanes)
+void BufferedCore::handle(EventId event)
 {
     const auto rule = std::ranges::find_if(m_buffered.events, [&](const BufferedEvent& candidate) {
-        return uint32_t(event - candidate.event) < lanes.size();
+        return uint32_t(event - candidate.event) < m_buffered.laneCount;
     });
-    if (rule == m_buffered.events.end() || !isPrepared()) {
+    if (rule == m_buffered.events.end()) {
         return;
     }
-    Lane& lane = lanes[uint32_t(event - rule->event)];
+    Lane& lane = m_lanes[event - rule->event];
+    Lock lock(m_mutex); // the count must be that of the run which the handler is told of
+    if (!isPrepared() || !lane.takesPart) {
+        return;
+    }
     const DaqModule* const module = m_control.module().get();
-    const BufferedEventArgs told = tell(event, *rule, lane);
-    const Lock lock(m_mutex);
+    const BufferedEventArgs told = tell(lock, event, *rule, lane);
     if (module != m_control.module().get()) {
         return; // a handler has bound the control to another device
     }
@@ -290,33 +282,45 @@ void BufferedCore::handle(EventId event, std::span<Lane> lanes)
 }
 
 // Answers what the handlers were told of the present run. That is nothing when the event belongs to the one
-// before, or when they have begun another.
-BufferedEventArgs BufferedCore::tell(EventId event, const BufferedEvent& rule, Lane& lane)
+// before, or when they have begun another. They are called without the lock.
+BufferedEventArgs BufferedCore::tell(Lock& lock, EventId event, const BufferedEvent& rule, Lane& lane)
 {
     const EventLink& events = m_control.device().events();
-    const bool reportsData = rule.how == BufferedEvent::Data;
-    BufferedEventArgs args = {event};
-    Lock lock(m_mutex); // the count must be that of the run which the handler is told of
     lane.taken = false;
     if (!m_run.hasEvents() || events.isOfFormerRun()) {
-        return args;
+        return {event};
     }
     if (rule.how != BufferedEvent::Plain) { // those tell of the end
         m_run.refilled = m_run.started;
     }
-    if (rule.tells >= BufferedEvent::Offset) {
-        const EventStatus status = statusOf(lane.event(rule.status));
-        const uint32_t count = status.Words[DataCountWord];
-        args.offset = int32_t(status.Words[DataOffsetWord]);
-        args.count =
-            rule.tells >= BufferedEvent::Count ? int32_t(reportsData ? wholeScans(count) : count) : 0;
-        args.markCount = rule.tells >= BufferedEvent::MarkCount ? int32_t(status.Words[MarkCountWord]) : 0;
-    }
+    BufferedEventArgs args = argumentsOf(event, rule, lane);
     lock.unlock();
-    if (!reportsData || args.count != 0) {
+    if (rule.how != BufferedEvent::Data || args.count != 0) {
         guarded([&] { report(rule.event, lane, args); });
     }
     lock.lock();
-    m_run.refilled.reset();
+    m_run.refilled = 0;
+    if (rule.event == m_buffered.underrun) {
+        lane.late -= std::min(lane.late, uint32_t(args.count));
+    }
     return events.isOfFormerRun() ? BufferedEventArgs{event} : args;
+}
+
+BufferedEventArgs BufferedCore::argumentsOf(EventId event, const BufferedEvent& rule, const Lane& lane)
+{
+    BufferedEventArgs args = {event};
+    if (rule.tells == BufferedEvent::Nothing) {
+        return args;
+    }
+    EventStatus status = statusOf(lane.event(rule.status));
+    uint32_t& count = status.Words[DataCountWord];
+    if (rule.how == BufferedEvent::Data) {
+        count = wholeScans(count);
+    } else if (rule.event == m_buffered.underrun) {
+        count += lane.late;
+    }
+    args.offset = int32_t(status.Words[DataOffsetWord]);
+    args.count = rule.tells >= BufferedEvent::Count ? int32_t(count) : 0;
+    args.markCount = rule.tells >= BufferedEvent::MarkCount ? int32_t(status.Words[MarkCountWord]) : 0;
+    return args;
 }

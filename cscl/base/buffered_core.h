@@ -23,7 +23,6 @@
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
-#include <optional>
 
 #include "cscl/base/buffered_kind.h"
 #include "cscl/base/daq_ctrl_base.h"
@@ -31,12 +30,7 @@
 class BufferedCore {
 public:
     // The core moves the control's state between `Idle` and `Stopped`.
-    BufferedCore(DaqCtrlBaseImpl& control, std::atomic<ControlState>& state, const BufferedKind& kind)
-        : m_control(control)
-        , m_buffered(kind)
-        , m_controlState(state)
-    {
-    }
+    BufferedCore(DaqCtrlBaseImpl& control, std::atomic<ControlState>& state, const BufferedKind& kind);
 
     ErrorCode Prepare();
     void Release();
@@ -54,8 +48,10 @@ protected:
     // One stream of data. Most controls have one; a buffered counter control has one for each counter.
     struct Lane {
         uint32_t channel = 0;
-        std::atomic<bool> taken = false;
-        bool isRead = false; // by a thread of the program's
+        bool takesPart = true; // in what the module is prepared for
+        bool taken = false;    // data, since the handler at work was called
+        bool isRead = false;   // by a thread of the program's
+        uint32_t late = 0;     // samples: played before the program wrote them, and not told yet
 
         EventId event(EventId ofChannel0) const { return EventId(ofChannel0 + int32_t(channel)); }
     };
@@ -110,7 +106,12 @@ protected:
     {
         return ErrorFuncNotSpted;
     }
-    virtual bool hasStopped() { return hasLaneStopped(0); }
+    // Puts data, raw or scaled, where the hardware will play next. `count` is what is there, then what was
+    // taken.
+    virtual ErrorCode writeModule(Lane& /*lane*/, uint32_t& /*count*/, void* /*raw*/, double* /*scaled*/)
+    {
+        return ErrorFuncNotSpted;
+    }
 
     // ---- Hooks: what has happened ----
 
@@ -125,9 +126,6 @@ protected:
     ErrorCode checkIdle();
     // Prepared, running or stopped.
     bool isPrepared() { return m_control.getState() >= Prepared; }
-    // Prepares, if need be, for data that the program writes. `WarningFuncStopped` when they come from a
-    // handler that refills the buffer for a run which is over.
-    ErrorCode prepareToWrite();
     // The handler that ends a run itself may write for the next one.
     void allowNextRun();
     // Nobody reads or refills the buffer for the present run from now on. Its events are still told.
@@ -157,27 +155,29 @@ protected:
     // Waits for what isn't there yet, up to `timeout` milliseconds, or without a limit when that is negative.
     ErrorCode read(Lane& lane, uint32_t elementSize, int32_t count, void* data, int32_t timeout,
                    ReadResult result);
-    // Tells the module how much was read or written.
-    void acknowledge(Lane& lane, uint32_t count);
+    // Prepares if need be. `WarningFuncStopped` when the data come from a handler that refills the buffer for
+    // a run which is over.
+    ErrorCode write(Lane& lane, uint32_t count, void* raw, double* scaled);
 
     EventStatus statusOf(EventId event);
-    EventId dataEvent() const { return m_buffered.events.front().event; }
-    bool hasLaneStopped(uint32_t channel);
+    EventId dataEvent() const { return m_buffered.events[0].event; }
+    std::span<Lane> lanes() { return {m_lanes, m_buffered.laneCount}; }
 
     // ---- For `Buffered` ----
 
     void select(DaqModule& module);
-    void listenForReaders(std::span<const Lane> lanes);
+    void listenForReaders();
     void sendWaitersHome();
     // Gives the buffer back. While the lock is held nobody is in the module, or can get in.
     Lock leave();
     void refresh();
-    void handle(EventId event, std::span<Lane> lanes);
+    void handle(EventId event);
     void wake();
 
     DaqCtrlBaseImpl& m_control;
     const BufferedKind& m_buffered;
     std::recursive_mutex m_mutex;
+    Lane m_lanes[MAX_CNTR_CH_COUNT];       // with the lock
     std::atomic<uint32_t> m_scanCount = 1; // samples that belong together
 
 private:
@@ -196,8 +196,10 @@ private:
     void forgetBuffer();
     void beginRun();
     void markStopped();
-    BufferedEventArgs tell(EventId event, const BufferedEvent& rule, Lane& lane);
-    void tellOutcome(ErrorCode outcome);
+    bool hasStopped();
+    BufferedEventArgs tell(Lock& lock, EventId event, const BufferedEvent& rule, Lane& lane);
+    BufferedEventArgs argumentsOf(EventId event, const BufferedEvent& rule, const Lane& lane);
+    void acknowledge(Lane& lane, uint32_t count);
     uint32_t wholeScans(uint32_t samples) const { return samples - samples % m_scanCount; }
     ErrorCode take(Lane& lane, Wanted& wanted);
     ErrorCode takeReady(Lane& lane, Wanted& wanted);
@@ -216,8 +218,9 @@ private:
     struct Run {
         uint32_t number = 1;  // of the present run, or of the coming one
         uint32_t started = 0; // the last one since the control has its buffer; 0: none
+        uint32_t stopped = 0; // the last one that has come to its end
         uint32_t recordsRead = 0;
-        std::optional<uint32_t> refilled; // by the handler that is at work
+        uint32_t refilled = 0; // by the handler that is at work; 0: none
 
         bool hasStarted() const { return started == number; }
         bool hasEvents() const { return started != 0; }
@@ -226,8 +229,7 @@ private:
     // With the lock: who waits
     std::condition_variable_any m_changed;
     uint32_t m_visits = 0;
-    uint32_t m_handlersInModule = 0;               // in a call of `runWithin`
-    std::optional<ErrorCode>* m_outcome = nullptr; // of the thread in `waitForStop`
+    uint32_t m_handlersInModule = 0; // in a call of `runWithin`
 };
 
 #endif

@@ -6,7 +6,7 @@
 
 #include "cscl/base/buffered_core.h"
 
-template <class Base, class Core, uint32_t laneCount = 1>
+template <class Base, class Core>
 class Buffered : public Base, public Core {
 public:
     // `more` is what the core wants to know beside the kind.
@@ -15,9 +15,6 @@ public:
         : Base(kind)
         , Core(static_cast<DaqCtrlBaseImpl&>(*this), Base::m_state, buffered, more...)
     {
-        for (uint32_t channel = 0; channel < laneCount; channel++) {
-            m_lanes[channel].channel = channel;
-        }
     }
 
     void ReloadProperties() override { this->loadSettings(); }
@@ -36,7 +33,7 @@ protected:
     void startListening(DaqModule& module) override
     {
         Base::startListening(module);
-        this->listenForReaders(m_lanes);
+        this->listenForReaders();
     }
     void endWaits() override { this->sendWaitersHome(); }
     void unbind() override
@@ -53,19 +50,17 @@ protected:
     std::vector<EventId> kernelEvents(EventId event) override
     {
         std::vector<EventId> ofLanes;
-        for (const typename Core::Lane& lane : m_lanes) {
+        for (const typename Core::Lane& lane : this->lanes()) {
             ofLanes.push_back(lane.event(event));
         }
         return ofLanes;
     }
-    void OnKernEvent(EventId event) override { this->handle(event, m_lanes); }
+    void OnKernEvent(EventId event) override { this->handle(event); }
     void wakeReaders() override { this->wake(); }
     void report(EventId event, const typename Core::Lane&, BufferedEventArgs& arguments) override
     {
         this->fire(event, &arguments);
     }
-
-    typename Core::Lane m_lanes[laneCount];
 };
 
 #endif

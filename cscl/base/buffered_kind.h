@@ -45,6 +45,8 @@ struct BufferedKind {
     EventId stopped;                       // its status tells whether the hardware has stopped
     uint32_t stoppedWord;                  // which word of the status does
     bool preparesEachRun = false;          // else only the first, and the next after a change of settings
+    uint32_t laneCount = 1;                // streams of data, each with events of its own
+    EventId underrun = {};                 // of an output
     ModuleBuffer::Which buffer = ModuleBuffer::Main;
 };
 

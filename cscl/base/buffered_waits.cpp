@@ -1,9 +1,10 @@
-// The calls of a buffered control that wait: for data, or for the end of a run.
+// The calls of a buffered control that wait, for data or for the end of a run, and those that carry data.
 #include <algorithm>
 
 #include "cscl/base/buffered_core.h"
 #include "cscl/base/event_monitor.h"
 #include "user/guarded.h"
+#include "xdev/event_status.h"
 
 namespace {
 
@@ -96,17 +97,15 @@ void BufferedCore::sendWaitersHome()
 
 ErrorCode BufferedCore::waitForStop(Visit& visit)
 {
-    std::optional<ErrorCode> outcome;
-    m_outcome = &outcome;
+    const uint32_t thisRun = m_run.started;
     refresh();
-    while (!outcome) {
-        if (m_control.isRemoved() || m_control.isLeaving()) {
-            tellOutcome(WarningFuncStopped);
-        } else {
-            visit.wait();
+    while (m_run.stopped < thisRun) {
+        if (m_run.number != thisRun || m_control.isRemoved() || m_control.isLeaving()) {
+            return WarningFuncStopped;
         }
+        visit.wait();
     }
-    return *outcome;
+    return Success;
 }
 
 ErrorCode BufferedCore::runWithin(Visit& visit, const std::function<ErrorCode()>& run)
@@ -128,7 +127,14 @@ ErrorCode BufferedCore::runWithin(Visit& visit, const std::function<ErrorCode()>
 // ---------------------------------------------------------------------------------------------
 // Reading
 
-// Reads what there is, and tells the module how much that was.
+// Tells the module how much was read or written.
+void BufferedCore::acknowledge(Lane& lane, uint32_t count)
+{
+    lane.taken = true;
+    clearEvent(m_control.module(), lane.event(dataEvent()), count);
+}
+
+// Reads what there is.
 ErrorCode BufferedCore::take(Lane& lane, Wanted& wanted)
 {
     uint32_t count = wanted.count;
@@ -227,4 +233,31 @@ ErrorCode BufferedCore::readUntil(Clock::time_point end, Visit& visit, Lane& lan
             return WarningFuncStopped;
         }
     }
+}
+
+// ---------------------------------------------------------------------------------------------
+// Writing
+
+ErrorCode BufferedCore::write(Lane& lane, uint32_t count, void* raw, double* scaled)
+{
+    const Lock lock(m_mutex);
+    const bool isNeeded = needsPreparation();
+    // The run may have ended while the handler was at work, and the program may have prepared the next one.
+    if (m_run.refilled && KernEventMonitor::IsDispatcher() && (isNeeded || m_run.refilled != m_run.number)) {
+        return WarningFuncStopped;
+    }
+    if (ErrorCode result = isNeeded ? Prepare() : Success) {
+        return result;
+    }
+    if (!lane.takesPart) {
+        return ErrorFuncNotInited;
+    }
+    uint32_t taken = count;
+    const uint32_t missed = statusOf(lane.event(m_buffered.underrun)).Words[DataCountWord];
+    const ErrorCode result = withBuffer([&] { return writeModule(lane, taken, raw, scaled); });
+    if (!ZelFailed(result)) {
+        lane.late += std::min(taken, missed);
+        acknowledge(lane, taken);
+    }
+    return result == Success && taken < count ? WarningParamOutOfRange : result;
 }

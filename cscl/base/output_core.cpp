@@ -23,7 +23,7 @@ ErrorCode OutputCore::Start()
 ErrorCode OutputCore::RunOnce()
 {
     Visit visit(*this);
-    if (ErrorCode result = checkPrepared()) {
+    if (ErrorCode result = hasEnd() ? checkPrepared() : ErrorPropValueConflict) {
         return result;
     }
     m_blocks = true;
@@ -50,21 +50,11 @@ ErrorCode OutputCore::Stop(int32_t action)
     return result;
 }
 
-ErrorCode OutputCore::write(Lane& lane, uint32_t count, void* raw, double* scaled)
+// It doesn't wait for room, so at most a whole buffer is written anew.
+ErrorCode OutputCore::writeModule(Lane&, uint32_t& count, void* raw, double* scaled)
 {
-    const Lock lock(m_mutex);
-    ErrorCode result = prepareToWrite();
-    if (result != Success) {
-        return result;
-    }
-    uint32_t taken = std::min(count, uint32_t(capacity()));
-    result = withBuffer([&] {
-        return buffer() == kNoSharedBuffer ? writeModule(taken, raw, scaled) : fillRing(taken, raw, scaled);
-    });
-    if (!ZelFailed(result)) {
-        acknowledge(lane, taken);
-    }
-    return result == Success && taken < count ? WarningParamOutOfRange : result;
+    count = std::min(count, uint32_t(capacity()));
+    return buffer() == kNoSharedBuffer ? sendToModule(count, raw, scaled) : fillRing(count, raw, scaled);
 }
 
 // The ring's end may lie within the data.

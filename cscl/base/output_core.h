@@ -16,26 +16,24 @@ public:
 
 protected:
     virtual bool isEndless() { return isStreaming(); }
+    // Whether the module can play its buffer once.
+    virtual bool hasEnd() { return true; }
 
     // ---- The module's part ----
 
     virtual ErrorCode runModule() = 0; // without an end
     virtual ErrorCode runModuleOnce(bool asynchronous) = 0;
     // For a module that keeps its buffer to itself. `count` is what it gets, then what it has taken.
-    virtual ErrorCode writeModule(uint32_t& count, void* raw, double* scaled) = 0;
+    virtual ErrorCode sendToModule(uint32_t& count, void* raw, double* scaled) = 0;
     // Turns values into samples. `position` is the first one's in the scan, then the next one's.
     virtual ErrorCode scale(double* /*values*/, void* /*samples*/, uint32_t /*count*/, uint32_t& /*position*/)
     {
         return ErrorFuncNotSpted;
     }
 
-    // ---- For use in the controls ----
-
-    // Puts data, raw or scaled, where the hardware will play next. Prepares if need be.
-    ErrorCode write(Lane& lane, uint32_t count, void* raw, double* scaled);
-
 private:
     ErrorCode startModule() final { return isEndless() ? runModule() : runModuleOnce(true); }
+    ErrorCode writeModule(Lane& lane, uint32_t& count, void* raw, double* scaled) final;
     // After a run that has played once, handlers may write for the next one.
     void onStopped() final
     {

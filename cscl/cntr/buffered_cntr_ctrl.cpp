@@ -25,12 +25,15 @@ constexpr BufferedKind kInput = {
     .stopped = EvtCntrStopped,
     .stoppedWord = kCounterStoppedWord,
     .preparesEachRun = true,
+    .laneCount = MAX_CNTR_CH_COUNT,
 };
 constexpr BufferedKind kOutput = {
     .events = kPlayingEvents,
     .stopped = EvtCntrStopped,
     .stoppedWord = kOutputStoppedWord,
     .preparesEachRun = true,
+    .laneCount = MAX_CNTR_CH_COUNT,
+    .underrun = EvtCoUnderrun,
 };
 
 // clang-format off
@@ -140,12 +143,6 @@ BfdCntrCtrlImpl::Lane* BfdCntrCtrlImpl::findLane(int32_t channel)
     return channel >= 0 && channel < counterCount() ? &m_lanes[channel] : nullptr;
 }
 
-// The module may still have the buffer of an earlier run for such a counter, with samples of another size.
-bool BfdCntrCtrlImpl::lacksBuffer(const Lane& lane)
-{
-    return isSelected() && (capacity() == 0 || !takesPart(lane));
-}
-
 // ---------------------------------------------------------------------------------------------
 // Settings
 
@@ -205,7 +202,9 @@ ErrorCode BfdCntrCtrlImpl::prepareModule(uint32_t& length, void*& buffer)
 {
     const ErrorCode result = counters()->BfdCtPrepare(length);
     if (!ZelFailed(result)) {
-        std::ranges::copy(m_chosen, m_prepared);
+        for (Lane& lane : m_lanes) {
+            lane.takesPart = m_chosen[lane.channel];
+        }
     } else if (counters()->BfdCtGetState() == Idle) {
         buffer = nullptr; // the module has given up all rings
     }
@@ -243,26 +242,12 @@ ErrorCode BfdCntrCtrlImpl::startModule()
     // The last run may have left a flag.
     for (const Lane& lane : m_lanes) {
         for (const BufferedEvent& rule : m_buffered.events) {
-            if (takesPart(lane) && UserEventManager::IsExist(sender(), rule.event)) {
+            if (lane.takesPart && UserEventManager::IsExist(sender(), rule.event)) {
                 clearEvent(module(), lane.event(rule.event));
             }
         }
     }
     return counters()->BfdCtStart();
-}
-
-bool BfdCntrCtrlImpl::hasStopped()
-{
-    return std::ranges::all_of(
-        m_lanes, [this](const Lane& lane) { return !takesPart(lane) || hasLaneStopped(lane.channel); });
-}
-
-void BfdCntrCtrlImpl::OnKernEvent(EventId event)
-{
-    const uint32_t counter = uint32_t(event - EvtCiDataReady0) % MAX_CNTR_CH_COUNT; // of any such event
-    if (takesPart(m_lanes[counter])) {
-        Buffered::OnKernEvent(event);
-    }
 }
 
 void BfdCntrCtrlImpl::report(EventId event, const Lane& lane, BufferedEventArgs& args)
@@ -289,7 +274,8 @@ ErrorCode BfdCntrInputCtrlImpl::GetData(int32_t channel, int32_t count, void* da
 ErrorCode BfdCntrInputCtrlImpl::readModule(Lane& lane, uint32_t& count, uint32_t, void* data, double*,
                                            uint32_t*, DataMark*)
 {
-    if (lacksBuffer(lane)) {
+    // The module may still have a buffer of an earlier run, with samples of another size.
+    if (isSelected() && (capacity() == 0 || !lane.takesPart)) {
         return ErrorFuncNotInited;
     }
     return counters()->BfdCtGetData(lane.channel, count, data, nullptr, nullptr);
@@ -310,15 +296,6 @@ void BfdPwModulatorCtrlImpl::loadSettings()
     m_samples = 2 * std::clamp<int32_t>(m_record.sectionLength, 0, INT32_MAX / 2);
 }
 
-ErrorCode BfdPwModulatorCtrlImpl::setSamples(int32_t samples)
-{
-    const ErrorCode result = keep(m_samples, samples);
-    if (result == Success && capacity() == 0) {
-        OnPropChanged(); // a control that was prepared for no pulses has no buffer to keep
-    }
-    return result;
-}
-
 ErrorCode BfdPwModulatorCtrlImpl::setIntervalCount(int32_t count)
 {
     if (const ErrorCode refusal = checkRules(WhenNotRunning)) {
@@ -336,21 +313,10 @@ ErrorCode BfdPwModulatorCtrlImpl::setIntervalCount(int32_t count)
 ErrorCode BfdPwModulatorCtrlImpl::SetData(int32_t channel, uint32_t count, void* data)
 {
     Lane* const lane = findLane(channel);
-    if (!lane) {
-        return ErrorParamOutOfRange;
-    }
-    const Lock lock(m_mutex);
-    if (isSelected()) {
-        if (const ErrorCode result = prepareToWrite()) {
-            return result;
-        }
-    }
-    if (lacksBuffer(*lane)) {
-        return ErrorFuncNotInited;
-    }
-    const ErrorCode result = counters()->BfdCtSetData(lane->channel, data, count);
-    if (result == Success) {
-        acknowledge(*lane, count);
-    }
-    return result;
+    return lane ? write(*lane, count, data, nullptr) : ErrorParamOutOfRange;
+}
+
+ErrorCode BfdPwModulatorCtrlImpl::writeModule(Lane& lane, uint32_t& count, void* pulses, double*)
+{
+    return capacity() == 0 ? ErrorFuncNotInited : counters()->BfdCtSetData(lane.channel, pulses, count);
 }

@@ -16,7 +16,7 @@ struct CounterData {
 };
 
 // What reading and playing have in common.
-class BfdCntrCtrlImpl : public Buffered<CntrCtrlBaseImpl, BufferedCore, MAX_CNTR_CH_COUNT> {
+class BfdCntrCtrlImpl : public Buffered<CntrCtrlBaseImpl, BufferedCore> {
 public:
     explicit BfdCntrCtrlImpl(const ControlKind& kind);
 
@@ -37,20 +37,17 @@ public:
 
 protected:
     ErrorCode StartCounter(bool start) override { return start ? prepareAndStart() : stopRun(); }
-    void OnKernEvent(EventId event) override;
 
     ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
     ErrorCode startModule() override;
     ErrorCode stopModule(uint32_t) override { return counters()->BfdCtStop(); }
     ErrorCode releaseModule() override { return counters()->BfdCtRelease(); }
-    bool hasStopped() override;
     void onStopped() override { m_enabled = false; }
     void report(EventId event, const Lane& lane, BufferedEventArgs& args) override;
     void loadSettings() override;
     ErrorCode applySettings(uint32_t& length) override;
 
     Lane* findLane(int32_t channel);
-    bool lacksBuffer(const Lane& lane);
     // The element of the range's first counter.
     int32_t readOfFirst(PropertyId list, int32_t preset = 0)
     {
@@ -69,12 +66,10 @@ private:
     ErrorCode restoreCounters();
     PropertyId sampleClockSources() const { return PropertyId(m_data.sampleClockSources + m_channelStart); }
     ErrorCode prepareCounter(uint32_t counter);
-    bool takesPart(const Lane& lane) const { return m_prepared[lane.channel]; }
 
     std::atomic<SignalDrop> m_sampleClkSrc = SignalNone;
     BfdCntrTriggerImpl m_triggers[4] = {{this, 0}, {this, 1}, {this, 2}, {this, 3}};
     CounterMap m_chosen = {}; // with the lock
-    std::atomic<bool> m_prepared[MAX_CNTR_CH_COUNT] = {};
 };
 
 // Reads counts or pulse widths.
@@ -95,7 +90,7 @@ public:
     using BfdCntrCtrlImpl::BfdCntrCtrlImpl;
 
     int32_t getSamples() const { return m_samples; }
-    ErrorCode setSamples(int32_t samples);
+    ErrorCode setSamples(int32_t samples) { return keep(m_samples, samples); }
     // Pulses from one report to the next.
     int32_t getIntervalCount() const { return m_record.sectionLength; }
     ErrorCode setIntervalCount(int32_t count);
@@ -107,6 +102,7 @@ public:
     ErrorCode SetData(int32_t channel, uint32_t count, void* data);
 
 protected:
+    ErrorCode writeModule(Lane& lane, uint32_t& count, void* pulses, double*) override;
     void loadSettings() override;
 };
 

@@ -14,6 +14,7 @@ constexpr BufferedKind kOutput = {
     .events = kOutputEvents<EvtBufferedDoDataTransmitted>,
     .stopped = EvtBufferedDoStopped,
     .stoppedWord = kOutputStoppedWord,
+    .underrun = EvtBufferedDoUnderrun,
     .buffer = ModuleBuffer::OfDigitalOutputs,
 };
 constexpr ScanIds kOutputScan = {CFG_DoScanPortCount, CFG_FeatureDoPortScanMethod};
@@ -66,15 +67,12 @@ void BufferedDoCtrlImpl::loadRecord()
     m_cycles = m_scanPort.value<int32_t>(kDoScanPort.cycles, 1);
 }
 
-ErrorCode BufferedDoCtrlImpl::RunOnce()
+bool BufferedDoCtrlImpl::hasEnd()
 {
-    Lock lock(m_mutex);
     if (!isPrepared()) {
         loadRecord();
     }
-    const bool hasEnd = !isEndless() && m_cycles != 0;
-    lock.unlock();
-    return hasEnd ? Buffered::RunOnce() : ErrorPropValueConflict;
+    return m_sectionCount != 0 && m_cycles != 0;
 }
 
 ErrorCode BufferedDoCtrlImpl::SetData(uint32_t count, uint8_t* data)
@@ -82,7 +80,7 @@ ErrorCode BufferedDoCtrlImpl::SetData(uint32_t count, uint8_t* data)
     return write(m_lanes[0], count, data, nullptr);
 }
 
-ErrorCode BufferedDoCtrlImpl::writeModule(uint32_t& count, void* raw, double*)
+ErrorCode BufferedDoCtrlImpl::sendToModule(uint32_t& count, void* raw, double*)
 {
     return dio()->BfdDoSetData(count, raw);
 }

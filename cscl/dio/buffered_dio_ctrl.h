@@ -39,7 +39,6 @@ class BufferedDoCtrlImpl : public Buffered<DioCtrlBaseImpl, OutputCore> {
 public:
     explicit BufferedDoCtrlImpl(const ControlKind& kind);
 
-    ErrorCode RunOnce();
     ErrorCode SetData(uint32_t count, uint8_t* data);
 
     ScanPortImpl m_scanPort{{this}, kDoScanPort};
@@ -50,13 +49,14 @@ protected:
 
     // A record that has sections is played once.
     bool isEndless() override { return m_sectionCount == 0; }
+    bool hasEnd() override;
 
     ErrorCode prepareModule(uint32_t& length, void*& buffer) override;
     ErrorCode runModule() override { return dio()->BfdDoRun(); }
     ErrorCode runModuleOnce(bool asynchronous) override { return dio()->BfdDoRunOnce(asynchronous); }
     ErrorCode stopModule(uint32_t action) override { return dio()->BfdDoStop(action); }
     ErrorCode releaseModule() override { return dio()->BfdDoRelease(); }
-    ErrorCode writeModule(uint32_t& count, void* raw, double* scaled) override;
+    ErrorCode sendToModule(uint32_t& count, void* raw, double* scaled) override;
 
 private:
     void loadRecord();

@@ -191,6 +191,27 @@ TEST(ClockedOutput, TellsWhatEachUnderrunHasMissed)
     }
 }
 
+// The handler that refills the buffer is often called first.
+TEST(ClockedOutput, TellsWhatAnUnderrunHasMissedThoughItIsRefilled)
+{
+    constexpr uint32_t kLate = 3; // scans
+    for (const uint32_t product : kClockedProducts) {
+        Handler busy;
+        Player player(product);
+        busy.react = [&, isFirst = true]() mutable {
+            if (std::exchange(isFirst, false)) {
+                player.clocked.play(kScans - kSection + kLate);
+                player.feed(kScans * kChannels);
+            }
+        };
+        busy.listen(player.control, EvtBufferedAoDataTransmitted);
+        player.heard.listen(player.control, EvtBufferedAoUnderrun);
+        player.start(true);
+        player.clocked.play(kSection);
+        EXPECT_EQ(player.heard.next().Count, int32_t(kLate * kChannels)) << product;
+    }
+}
+
 // The underrun is acknowledged only after the handler.
 TEST(ClockedOutput, ARingThatAnUnderrunHandlerBeginsAnewIsEmpty)
 {

@@ -221,7 +221,7 @@ TEST_F(BufferedCounterControl, PlaysPulses)
     EXPECT_CALL(m_counters, BfdCtSetData(0, pulses, Eq(25u)))
         .WillOnce(DoAll(SetArgReferee<2>(20), Return(Success)))
         .WillOnce(Return(WarningCacheOverflow));
-    EXPECT_EQ(TBfdPwModulatorCtrl_SetData(m_control, 0, 25, pulses), Success); // prepares
+    EXPECT_EQ(TBfdPwModulatorCtrl_SetData(m_control, 0, 25, pulses), WarningParamOutOfRange); // prepares
     EXPECT_THAT(m_counters.clears(), ElementsAre(Pair(EvtCoDataTransmitted0, 20)));
     EXPECT_THAT(readList<int32_t>(m_counters, CFG_RecordSectionCounts), ElementsAre(0, 3, 3, 3));
     ASSERT_EQ(TCntrCtrlBase_setEnabled(m_control, 1), Success);

@@ -510,7 +510,7 @@ TEST_F(BufferedPulses, StreamWithoutLossOrRepetition)
     TBfdPwModulatorCtrl_setStreaming(control, true);
     EXPECT_EQ(write(1, 10), Success);
     EXPECT_EQ(room(), 0);
-    write(900, 3); // must not take the place of what is still to be played
+    EXPECT_EQ(write(900, 3), WarningParamOutOfRange); // must not take the place of what is still to be played
     EXPECT_EQ(TCntrCtrlBase_setEnabled(control, true), Success);
     int played = 0;
     for (const int count : {3, 7, 9, 4, 10, 1, 6, 10}) {

@@ -270,8 +270,10 @@ private:
         for (int32_t number = m_written; number < m_written + count; number++) {
             pulses.push_back(pulseOf(number));
         }
-        EXPECT_FALSE(ZelFailed(TBfdPwModulatorCtrl_SetData(m_control, kCounter, count, pulses.data())));
-        m_written += std::min(count, m_length - waiting());
+        const int32_t taken = std::min(count, m_length - waiting());
+        EXPECT_EQ(TBfdPwModulatorCtrl_SetData(m_control, kCounter, count, pulses.data()),
+                  taken == count ? Success : WarningParamOutOfRange);
+        m_written += taken;
     }
 
     static PulseWidth pulseOf(int32_t number)
