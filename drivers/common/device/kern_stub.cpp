@@ -111,8 +111,12 @@ bool DaqKernStub::requestValue(uint32_t number, uintptr_t value) const
     return served;
 }
 
-ErrorCode DaqKernStub::eventHandle(EventId id, HANDLE& handle)
+ErrorCode DaqKernStub::eventHandle(EventId id, HANDLE& handle, bool isOffered)
 {
+    handle = nullptr;
+    if (!isOffered) {
+        return ErrorEventNotSpted;
+    }
     const std::lock_guard hold(m_lock);
     HANDLE& kept = m_events[id];
     if (!kept) {
