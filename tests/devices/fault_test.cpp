@@ -188,12 +188,15 @@ TEST(Faults, AModuleComesBackWithItsSettingsAndEvents)
     }
 }
 
-// Else it would keep all others out.
+// Else it would keep all others out. That the module has refused an event for good before must cost nothing.
 template <class Module>
-void expectEnd(MachineFault& fault, Module& module, ErrorCode prepared, ErrorCode (Module::*start)(),
-               ErrorCode (Module::*release)(), uint32_t (Module::*state)())
+void expectEnd(MachineFault& fault, sim::Card& card, EventId event, Module& module, ErrorCode prepared,
+               ErrorCode (Module::*start)(), ErrorCode (Module::*release)(), uint32_t (Module::*state)())
 {
     if (prepared == Success) {
+        HANDLE refused = nullptr;
+        card.refuse(IOCTL_DEV_REGISTER_EVENT);
+        EXPECT_EQ(module.EventGetHandle(event, refused), ErrorDeviceIoTimeOut);
         EXPECT_EQ((module.*start)(), Success);
         fault.arm();
         (module.*release)();
@@ -206,22 +209,22 @@ TEST(Faults, AReleasedRunEnds)
 {
     uint32_t count = 0;
     void* ring = nullptr;
-    sweepModules<DaqAiModule>([&](DaqAiModule& inputs, sim::Card&, MachineFault& fault) {
-        expectEnd(fault, inputs, inputs.BfdAiPrepare(count = 0, ring), &DaqAiModule::BfdAiStart,
-                  &DaqAiModule::BfdAiRelease, &DaqAiModule::BfdAiGetState);
+    sweepModules<DaqAiModule>([&](DaqAiModule& inputs, sim::Card& card, MachineFault& fault) {
+        expectEnd(fault, card, EvtBufferedAiDataReady, inputs, inputs.BfdAiPrepare(count = 0, ring),
+                  &DaqAiModule::BfdAiStart, &DaqAiModule::BfdAiRelease, &DaqAiModule::BfdAiGetState);
     });
-    sweepModules<DaqAoModule>([&](DaqAoModule& outputs, sim::Card&, MachineFault& fault) {
-        expectEnd(fault, outputs, outputs.BfdAoPrepare(64, ring), &DaqAoModule::BfdAoRun,
-                  &DaqAoModule::BfdAoRelease, &DaqAoModule::BfdAoGetState);
+    sweepModules<DaqAoModule>([&](DaqAoModule& outputs, sim::Card& card, MachineFault& fault) {
+        expectEnd(fault, card, EvtBufferedAoDataTransmitted, outputs, outputs.BfdAoPrepare(64, ring),
+                  &DaqAoModule::BfdAoRun, &DaqAoModule::BfdAoRelease, &DaqAoModule::BfdAoGetState);
     });
-    sweepModules<DaqDioModule>([&](DaqDioModule& ports, sim::Card&, MachineFault& fault) {
-        expectEnd(fault, ports, ports.BfdDiPrepare(count = 0, ring), &DaqDioModule::BfdDiStart,
-                  &DaqDioModule::BfdDiRelease, &DaqDioModule::BfdDiGetState);
+    sweepModules<DaqDioModule>([&](DaqDioModule& ports, sim::Card& card, MachineFault& fault) {
+        expectEnd(fault, card, EvtBufferedDiDataReady, ports, ports.BfdDiPrepare(count = 0, ring),
+                  &DaqDioModule::BfdDiStart, &DaqDioModule::BfdDiRelease, &DaqDioModule::BfdDiGetState);
     });
-    sweepModules<DaqCtModule>([&](DaqCtModule& counters, sim::Card&, MachineFault& fault) {
+    sweepModules<DaqCtModule>([&](DaqCtModule& counters, sim::Card& card, MachineFault& fault) {
         writeProperty(counters, CFG_BufferedModeOfCounters, std::array<uint32_t, 8>{CapBfdEventCounter});
-        expectEnd(fault, counters, counters.BfdCtPrepare(count = 0), &DaqCtModule::BfdCtStart,
-                  &DaqCtModule::BfdCtRelease, &DaqCtModule::BfdCtGetState);
+        expectEnd(fault, card, EvtCiDataReady0, counters, counters.BfdCtPrepare(count = 0),
+                  &DaqCtModule::BfdCtStart, &DaqCtModule::BfdCtRelease, &DaqCtModule::BfdCtGetState);
     });
 }
 

@@ -88,8 +88,10 @@ void BufferedAoModule::limitScan(SettingsBlock& send) const
 ErrorCode BufferedAoModule::property(const PropertyAccess& access)
 {
     switch (access.id) {
-    case CFG_SectionDataCount:
-        return sectionProperty(access);
+    case CFG_SectionDataCount: // never sent at once
+        return m_output.plainProperty(
+            {access.id, access.size, access.buffer, access.flags & ~uint32_t(UpdHW)},
+            m_outputSpec.settings.sectionLength);
     case CFG_ScanChannelStart:
         return scanProperty(access, m_outputSpec.settings.scanStart);
     case CFG_ScanChannelCount:
@@ -110,13 +112,6 @@ ErrorCode BufferedAoModule::rangeProperty(const PropertyAccess& access)
         m_output.followRanges();
     }
     return result;
-}
-
-// It is never sent at once.
-ErrorCode BufferedAoModule::sectionProperty(const PropertyAccess& access)
-{
-    return m_output.plainProperty({access.id, access.size, access.buffer, access.flags & ~uint32_t(UpdHW)},
-                                  m_outputSpec.settings.sectionLength);
 }
 
 // The first channel or the number of channels: read as it will be scanned.

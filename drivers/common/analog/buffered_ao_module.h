@@ -42,7 +42,6 @@ protected:
 private:
     Scan scanInForce() const;
     ErrorCode rangeProperty(const PropertyAccess& access);
-    ErrorCode sectionProperty(const PropertyAccess& access);
     ErrorCode scanProperty(const PropertyAccess& access, uint32_t offset);
 };
 

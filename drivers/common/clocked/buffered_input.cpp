@@ -292,11 +292,7 @@ void BufferedInput::dropFirst(uint32_t lost, uint32_t count, uint8_t* raw, doubl
 
 ErrorCode BufferedInput::eventHandle(EventId id, HANDLE& handle)
 {
-    handle = nullptr;
-    if (eventOf(id) >= InputEventCount) {
-        return ErrorEventNotSpted;
-    }
-    return m_kernel.eventHandle(id, handle);
+    return m_kernel.eventHandle(id, handle, eventOf(id) < InputEventCount);
 }
 
 // Lost samples are given up first, so that the statuses, `getData` and the overrun event tell the same. Those

@@ -27,11 +27,7 @@ void report(EventStatus& status, uint32_t count, uint32_t offset)
 
 ErrorCode BufferedOutput::eventHandle(EventId id, HANDLE& handle)
 {
-    handle = nullptr;
-    if (eventOf(id, m_kind) > OutputEvent::Stopped) {
-        return ErrorEventNotSpted;
-    }
-    return m_kernel.eventHandle(id, handle);
+    return m_kernel.eventHandle(id, handle, eventOf(id, m_kind) <= OutputEvent::Stopped);
 }
 
 ErrorCode BufferedOutput::eventStatus(EventId id, EventStatus& status) const

@@ -144,13 +144,8 @@ ErrorCode DeviceModule::Reset(uint32_t)
 
 ErrorCode DeviceModule::EventGetHandle(EventId id, HANDLE& handle)
 {
-    handle = nullptr;
-    const bool offered =
-        id == EvtPropertyChanged || (!isCard() && (id == EvtDeviceRemoved || id == EvtDeviceReconnected));
-    if (!offered) {
-        return ErrorEventNotSpted;
-    }
-    return m_kernel.eventHandle(id, handle);
+    const bool isOfPlugging = id == EvtDeviceRemoved || id == EvtDeviceReconnected;
+    return m_kernel.eventHandle(id, handle, id == EvtPropertyChanged || (isOfPlugging && !isCard()));
 }
 
 ErrorCode DeviceModule::EventGetStatus(EventId id, EventStatus&)

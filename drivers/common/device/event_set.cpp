@@ -1,14 +1,5 @@
 #include "drivers/common/device/event_set.h"
 
-ErrorCode EventSet::handle(EventId id, HANDLE& handle)
-{
-    handle = nullptr;
-    if (!wordOf(id)) {
-        return ErrorEventNotSpted;
-    }
-    return m_kernel.eventHandle(id, handle);
-}
-
 ErrorCode EventSet::status(EventId id, EventStatus& status) const
 {
     const uint32_t word = wordOf(id);

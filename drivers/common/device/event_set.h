@@ -40,7 +40,7 @@ public:
     bool contains(EventId id) const { return position(id).has_value(); }
 
     // These answer `ErrorEventNotSpted` for an event that is not in the set.
-    ErrorCode handle(EventId id, HANDLE& handle);
+    ErrorCode handle(EventId id, HANDLE& handle) { return m_kernel.eventHandle(id, handle, contains(id)); }
     ErrorCode status(EventId id, EventStatus& status) const; // writes the pending word as the first one
     ErrorCode clear(EventId id);
 

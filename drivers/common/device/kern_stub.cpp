@@ -96,17 +96,27 @@ bool DaqKernStub::insist(uint32_t number, uintptr_t argument) const
     for (uint32_t repeats = m_repeats; !served && repeats != 0; repeats--) {
         served = requestValue(number, argument);
     }
-    m_repeats = served ? kRepeats : 0;
+    if (!served) {
+        m_repeats = 0;
+    }
     return served;
 }
 
 bool DaqKernStub::requestValue(uint32_t number, uintptr_t value) const
 {
-    return zelPlatform.ioctl(m_descriptor, number, value) == 0;
+    const bool served = zelPlatform.ioctl(m_descriptor, number, value) == 0;
+    if (served) {
+        m_repeats = kRepeats;
+    }
+    return served;
 }
 
-ErrorCode DaqKernStub::eventHandle(EventId id, HANDLE& handle)
+ErrorCode DaqKernStub::eventHandle(EventId id, HANDLE& handle, bool isOffered)
 {
+    handle = nullptr;
+    if (!isOffered) {
+        return ErrorEventNotSpted;
+    }
     const std::lock_guard hold(m_lock);
     HANDLE& kept = m_events[id];
     if (!kept) {

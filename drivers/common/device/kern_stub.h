@@ -70,8 +70,9 @@ public:
     // all requests are made so.
     bool requestSurely(uint32_t number, const void* block) const { return insist(number, uintptr_t(block)); }
 
-    // The event object of one of the device's events, made when first asked for.
-    ErrorCode eventHandle(EventId id, HANDLE& handle);
+    // The event object of one of the device's events, made when first asked for; `ErrorEventNotSpted` for one
+    // that the asking module does not offer.
+    ErrorCode eventHandle(EventId id, HANDLE& handle, bool isOffered = true);
     // Signals the event to everyone who waits for it on this device.
     ErrorCode triggerEvent(EventId id = EvtPropertyChanged);
 

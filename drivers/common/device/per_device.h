@@ -18,8 +18,10 @@ public:
     {
         const std::lock_guard hold(s_lock);
         for (PerDevice* each = s_first; each; each = each->m_next) {
-            std::shared_ptr<Object> object = each->weak_from_this().lock();
-            if (object && each->m_deviceNumber == deviceNumber) {
+            if (each->m_deviceNumber != deviceNumber) {
+                continue; // to hold it could make us its last owner, under a lock that its destructor takes
+            }
+            if (std::shared_ptr<Object> object = each->weak_from_this().lock()) {
                 return object;
             }
         }

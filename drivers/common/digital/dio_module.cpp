@@ -252,11 +252,7 @@ void DioModule::rearm()
 
 ErrorCode DioModule::EventGetHandle(EventId id, HANDLE& handle)
 {
-    handle = nullptr;
-    if (!offersHandle(id)) {
-        return ErrorEventNotSpted;
-    }
-    return m_kernel.eventHandle(id, handle);
+    return m_kernel.eventHandle(id, handle, offersHandle(id));
 }
 
 ErrorCode DioModule::EventGetStatus(EventId id, EventStatus& status)
