@@ -197,8 +197,8 @@ ZEL_API ErrorCode KvxCounterCompareClear(void* module, uint32_t counter);
 // `ErrorDeviceUnrecognized` when it doesn't answer.
 ZEL_API ErrorCode KvxDeviceStartupInitialize(const char* devicePath);
 
-// The same for a remote module behind the EtherCAT master at `devicePath`. It also gets the settings that the
-// database holds for its product.
+// Enters a remote module behind the EtherCAT master at `devicePath` as present. It also gets the settings
+// that the database holds for its product.
 ZEL_API ErrorCode KvxDeviceStartupExtECAT(const char* devicePath, const DEVICE_HWINFO* identity);
 
 // Marks the device of a node as absent or, for null, all devices. Its row stays, and fused devices stay

@@ -159,10 +159,10 @@ LUMO_API int32_t ECAT_ResetSystemConnection(void* handle);
 LUMO_API int32_t ECAT_StartAutoRestart(void* handle);
 LUMO_API int32_t ECAT_StartCyclicProcessData(void* handle);
 LUMO_API int32_t ECAT_StopCyclicProcessData(void* handle);
-// These answer a `SLAVE_WORKING_STATUS_...`, which is -1 when the request fails.
+// Both functions answer a `SLAVE_WORKING_STATUS_...`, which is -1 when the request fails.
 LUMO_API int32_t ECAT_GetSlaveWorkingStatus(void* handle, uint32_t slave);
 LUMO_API int32_t ECAT_RecoverFromFwDownload(void* handle, uint32_t slave);
-// One user of the slave more, or fewer.
+// Tells the master that a program begins, or ceases, to use the slave.
 LUMO_API int32_t ECAT_OpenSlaveCount(void* handle, uint32_t slave);
 LUMO_API int32_t ECAT_CloseSlaveCount(void* handle, uint32_t slave);
 // Process images.
@@ -199,7 +199,7 @@ LUMO_API int32_t ECAT_WriteFirmwareFlash(void* handle, uint32_t slave, uint32_t 
                                          const char* fileName, char* status, const uint8_t* image,
                                          uint32_t length);
 
-// The same with the answers 1 for done and 0 for failed. `_ECAT_Open` answers the descriptor or -1.
+// With an underscore, 1 stands for done and 0 for failed. `_ECAT_Open` answers the descriptor or -1.
 LUMO_API int32_t _ECAT_Open(void);
 LUMO_API int32_t _ECAT_Close(void* handle);
 LUMO_API int32_t _ECAT_GetSlaveArrayInfo(void* handle, uint8_t* buffer, uint32_t* size);
@@ -380,7 +380,7 @@ LUMO_API int32_t LUMO334H_AIO_GetValues(void* handle, uint32_t slave, uint16_t* 
 LUMO_API int32_t LUMO341_AIO_GetValues(void* handle, uint32_t slave, uint16_t* codes);
 LUMO_API int32_t LUMO356_AIO_GetValues(void* handle, uint32_t slave, uint16_t* codes);
 
-// The same, with the values that the module has scaled to integers.
+// The code of each analog channel, and the value that the module has scaled to an integer.
 LUMO_API int32_t ECAT_AIO_GetScaleAndRawValues(void* handle, uint32_t slave, uint32_t product,
                                                int32_t* scaled, uint16_t* codes);
 LUMO_API int32_t LUMO322_AIO_GetScaleAndRawValues(void* handle, uint32_t slave, int32_t* scaled,

@@ -19,7 +19,7 @@ typedef struct CjcSettingImpl CjcSettingImpl;
 
 ZEL_API AiFeaturesImpl* TAiCtrlBase_getFeatures(DaqCtrlBaseImpl* control);
 
-// Of `AiChannelImpl`: one for each input of the device, differential or not.
+// An `AiChannelImpl` for each input of the device, differential or not.
 ZEL_API XArray* TAiCtrlBase_getChannels(DaqCtrlBaseImpl* control);
 
 // The channels that can be read as the inputs are connected now: a differential pair counts once.
@@ -50,7 +50,7 @@ ZEL_API ErrorCode TInstantAiCtrl_setAutoConvertChannelCount(DaqCtrlBaseImpl* con
 // ---------------------------------------------------------------------------------------------
 // The waveform control
 //
-// It can wait for data, and gives their times and marks; see zelk_clocked.h. Its events come with
+// `GetData` can wait for data, and gives their times and marks; see zelk_clocked.h. The events come with
 // `BfdAiEventArgs`:
 //
 //   EvtBufferedAiDataReady      `Count` samples can be read, from `Offset` on
@@ -85,8 +85,8 @@ ZEL_API int32_t TWaveformAiCtrl_getBufferCapacity(DaqCtrlBaseImpl* control);
 // ---------------------------------------------------------------------------------------------
 // The buffered control
 //
-// It takes the data that are there when it is asked, as a rule in a handler of `EvtBufferedAiDataReady`. Its
-// events are the first five of the waveform control.
+// `GetData` takes the data that are there, as a rule in a handler of `EvtBufferedAiDataReady`. The events are
+// the first five of the waveform control.
 
 ZEL_API ScanChannelImpl* TBufferedAiCtrl_getScanChannel(DaqCtrlBaseImpl* control);
 ZEL_API ConvertClockImpl* TBufferedAiCtrl_getConvertClock(DaqCtrlBaseImpl* control);
@@ -130,9 +130,9 @@ ZEL_API int32_t TAiChannel_getChannel(AiChannelImpl* channel);
 // channel's own number.
 ZEL_API int32_t TAiChannel_getLogicalNumber(AiChannelImpl* channel);
 
-// These two also change the other input of a pair, or all inputs, where the hardware ties them together. What
-// is read after a change of range is scaled by the new one, also when another control has changed it during a
-// run.
+// Range and connection also change for the other input of a pair, or all inputs, where the hardware ties them
+// together. What is read after a change of range is scaled by the new one, also when another control has
+// changed it during a run.
 ZEL_API ValueRange TAiChannel_getValueRange(AiChannelImpl* channel);
 ZEL_API ErrorCode TAiChannel_setValueRange(AiChannelImpl* channel, ValueRange range);
 ZEL_API AiSignalType TAiChannel_getSignalType(AiChannelImpl* channel);

@@ -60,7 +60,7 @@ ZEL_API int32_t TBfdUdCounterCtrl_getBufferCapacity(DaqCtrlBaseImpl* control);
 // ---------------------------------------------------------------------------------------------
 // `CtrlBfdPwMeter`: a sample is a `PulseWidth`
 //
-// Its buffer holds half as many samples as `getBufferCapacity` tells.
+// The buffer holds half as many samples as `getBufferCapacity` tells.
 
 ZEL_API XArray* TBfdPwMeterCtrl_getChannels(DaqCtrlBaseImpl* control); // of `PiChannelImpl`
 ZEL_API ErrorCode TBfdPwMeterCtrl_getChannelMap(DaqCtrlBaseImpl* control, int32_t count, uint8_t* map);

@@ -44,8 +44,8 @@
 
 #include "zelk_control.h"
 
-// They belong to their control and live as long. Their setters answer `ErrorFuncBusy` while it runs, and make
-// a prepared or stopped control `Idle`; for counters see zelk_buffered_counters.h.
+// These objects belong to a control and live as long. Their setters answer `ErrorFuncBusy` while the control
+// runs, and make a prepared or stopped one `Idle`; for counters see zelk_buffered_counters.h.
 typedef struct ConversionImpl ConversionImpl;
 typedef struct ConvertClockImpl ConvertClockImpl;
 typedef struct RecordImpl RecordImpl;

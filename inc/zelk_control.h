@@ -63,7 +63,7 @@ ZEL_API ErrorCode TDaqCtrlBase_setSelectedDevice(DaqCtrlBaseImpl* control, const
 // Without a device the number is -1 and the description "No Device".
 ZEL_API void TDaqCtrlBase_getSelectedDevice(DaqCtrlBaseImpl* control, DeviceInformation* device);
 
-// Of `DeviceTreeNode`: the present devices that can serve this kind of control. Opens each for a moment.
+// A `DeviceTreeNode` for each present device that can serve this kind of control. Opens each for a moment.
 ZEL_API XArray* TDaqCtrlBase_getSupportedDevices(DaqCtrlBaseImpl* control);
 ZEL_API XArray* TDaqCtrlBase_getSupportedModes(DaqCtrlBaseImpl* control); // of `AccessMode`
 

@@ -47,7 +47,7 @@ ZEL_API ZelFlag TCntrCtrlBase_getEnabled(DaqCtrlBaseImpl* control);
 ZEL_API ErrorCode TCntrCtrlBase_setEnabled(DaqCtrlBaseImpl* control, uint8_t enabled);
 ZEL_API ZelFlag TCntrCtrlBase_getRunning(DaqCtrlBaseImpl* control);
 
-// That of the range's first counter. Null without a range, or when the device has no filters.
+// The filter of the range's first counter. Null without a range, or when the device has no filters.
 ZEL_API NosFltChannelImpl* TCntrCtrlBase_getNoiseFilter(DaqCtrlBaseImpl* control);
 
 // The filters hold back pulses that are shorter than this, in seconds or milliseconds: see the list of
@@ -323,7 +323,7 @@ ZEL_API XArray* TCntrFeatures_getNoiseFilterOfChannels(CntrFeaturesImpl* feature
 ZEL_API void TCntrFeatures_getNoiseFilterBlockTimeRange(CntrFeaturesImpl* features, MathInterval* range);
 ZEL_API void TCntrFeatures_getMeasurementTimeoutRange(CntrFeaturesImpl* features, MathInterval* range);
 
-// Of the buffered controls. Actions are `TriggerAction`, sources `SignalDrop`.
+// What the buffered controls can use. Actions are `TriggerAction`, sources `SignalDrop`.
 ZEL_API int32_t TCntrFeatures_getTriggerCount(CntrFeaturesImpl* features);
 ZEL_API XArray* TCntrFeatures_getTriggerSources(CntrFeaturesImpl* features, int32_t trigger);
 ZEL_API XArray* TCntrFeatures_getTriggerActions(CntrFeaturesImpl* features, int32_t trigger);

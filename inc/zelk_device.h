@@ -10,7 +10,7 @@
 // ---------------------------------------------------------------------------------------------
 // Finding devices
 
-// Of `DeviceTreeNode`: the devices that are present and can be opened for reading.
+// A `DeviceTreeNode` for each device that is present and can be opened for reading.
 ZEL_API XArray* TDeviceCtrl_getInstalledDevices(void);
 
 // The device at place `index` of the device table, present or not. `description` has room for
@@ -51,7 +51,7 @@ ZEL_API int32_t TDeviceCtrl_getProductId(DeviceCtrlImpl* device); // a `ProductI
 ZEL_API ErrorCode TDeviceCtrl_getLocation(DeviceCtrlImpl* device, int32_t length, wchar_t* text);
 ZEL_API ZelFlag TDeviceCtrl_getHotResetPreventable(DeviceCtrlImpl* device);
 
-// Of the hardware, the kernel driver and the plug-in.
+// The versions of the hardware, the kernel driver and the plug-in.
 ZEL_API ErrorCode TDeviceCtrl_getBoardVersion(DeviceCtrlImpl* device, int32_t length, wchar_t* text);
 ZEL_API ErrorCode TDeviceCtrl_getDriverVersion(DeviceCtrlImpl* device, int32_t length, wchar_t* text);
 ZEL_API ErrorCode TDeviceCtrl_getDllVersion(DeviceCtrlImpl* device, int32_t length, wchar_t* text);
@@ -60,8 +60,8 @@ ZEL_API ErrorCode TDeviceCtrl_getDllVersion(DeviceCtrlImpl* device, int32_t leng
 // `CtrlAbsCounter`.
 ZEL_API int32_t TDeviceCtrl_getSupportedScenarios(DeviceCtrlImpl* device);
 
-// These three settings are also stored in the device table, and so outlast the program. A description gets
-// "-" for each "/".
+// Description, board id and terminal board are also stored in the device table, and so outlast the program. A
+// description gets "-" for each "/".
 ZEL_API ErrorCode TDeviceCtrl_getDescription(DeviceCtrlImpl* device, int32_t length, wchar_t* text);
 ZEL_API ErrorCode TDeviceCtrl_setDescription(DeviceCtrlImpl* device, int32_t length, const wchar_t* text);
 ZEL_API int32_t TDeviceCtrl_getBoardId(DeviceCtrlImpl* device);
@@ -138,7 +138,7 @@ ZEL_API ErrorCode TDeviceCtrl_setSignalNoiseFilterBlockTime(DeviceCtrlImpl* devi
 // its own. Children are named by their device numbers. Close all controls of a fused device before its
 // children change: they would go on with the old ones, and so would those that are opened beside them.
 
-// Of `ProductId`: the fused devices that this one can be a child of. Null where there are none.
+// The `ProductId`s of the fused devices that this one can be a child of. Null where there are none.
 ZEL_API XArray* TDeviceCtrl_getSupportedFusionTypes(DeviceCtrlImpl* device);
 
 ZEL_API ErrorCode KvxFusionDeviceCreate(uint32_t count, const int32_t* children, int32_t* fusedDevice);

@@ -35,7 +35,7 @@ ZEL_API ErrorCode TInstantDiCtrl_ReadAny(DaqCtrlBaseImpl* control, int32_t start
 // doesn't exist gets only that warning too, and leaves `value` as it was.
 ZEL_API ErrorCode TInstantDiCtrl_ReadBit(DaqCtrlBaseImpl* control, int32_t port, int32_t bit, uint8_t* value);
 
-// Of `NosFltChannelImpl`: the inputs that have a noise filter. Null where there are none.
+// A `NosFltChannelImpl` for each input that has a noise filter. Null where there are none.
 ZEL_API XArray* TInstantDiCtrl_getNoiseFilter(DaqCtrlBaseImpl* control);
 
 // The filters hold back pulses that are shorter than this, in seconds or milliseconds: see the list of
@@ -101,7 +101,7 @@ ZEL_API ErrorCode TInstantDoCtrl_WriteAny(DaqCtrlBaseImpl* control, int32_t star
 // `bit` is 0 to 7, `value` 0 or 1. The port's other lines stay as they are.
 ZEL_API ErrorCode TInstantDoCtrl_WriteBit(DaqCtrlBaseImpl* control, int32_t port, int32_t bit, uint8_t value);
 
-// These read the outputs back; otherwise they are like those of instant input.
+// Read the outputs back; otherwise like the functions of instant input.
 ZEL_API ErrorCode TInstantDoCtrl_ReadAny(DaqCtrlBaseImpl* control, int32_t start, int32_t count,
                                          uint8_t* data);
 ZEL_API ErrorCode TInstantDoCtrl_ReadBit(DaqCtrlBaseImpl* control, int32_t port, int32_t bit, uint8_t* value);
@@ -115,8 +115,8 @@ ZEL_API int32_t TDioPort_getPort(DioPortImpl* port);
 ZEL_API DioPortDir TDioPort_getDirection(DioPortImpl* port);
 ZEL_API ErrorCode TDioPort_setDirection(DioPortImpl* port, DioPortDir direction);
 
-// Of input controls alone: a set bit for each line that reads inverted, and a `DiOpenState`. Snapshots are
-// inverted on USB modules, not on cards.
+// Only input controls have these: a set bit for each line that reads inverted, and a `DiOpenState`. Snapshots
+// are inverted on USB modules, not on cards.
 ZEL_API uint8_t TDioPort_getDiInversePort(DioPortImpl* port);
 ZEL_API ErrorCode TDioPort_setDiInversePort(DioPortImpl* port, uint8_t value);
 ZEL_API uint8_t TDioPort_getDiOpenState(DioPortImpl* port);

@@ -33,14 +33,14 @@ ZEL_ENUM(TerminalBoard){
     TerminalBoardDefault = 0,
 };
 
-// Of the texts that the libraries hand out.
+// The language of the texts that the libraries hand out.
 ZEL_ENUM(TextLanguage){
     LanguageEnglish = 0,
     LanguageSimplifiedChinese = 1,
     LanguageTraditionalChinese = 2,
 };
 
-// Of a calibration subject. A result is reported once, and the subject is idle after that.
+// How far a calibration subject is. A result is reported once, and the subject is idle after that.
 ZEL_ENUM(CaliState){
     CaliStateSucceeded = 0,
     CaliStateFailed = 1,
@@ -172,7 +172,7 @@ ZEL_ENUM(SignalClass){
     SignalClassReserved = 2, // no device offers these
 };
 
-// Of a counter's clock or gate.
+// Whether a counter takes its clock or gate as it comes, or inverted.
 ZEL_ENUM(SignalPolarity){
     PolarityInverted = 0,
     PolarityNormal = 1,
@@ -233,7 +233,7 @@ ZEL_ENUM(IepeType){
     IepeOn = 3,
 };
 
-// Of a channel or a trigger. The cut-off frequency is a setting of its own.
+// The filter of a channel or a trigger. The cut-off frequency is a setting of its own.
 ZEL_ENUM(FilterType){
     FilterOff = 0,
     FilterLowPass = 1,

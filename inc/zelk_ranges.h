@@ -128,7 +128,7 @@ ZEL_ENUM(ValueRange){
     Bridge_ScaledSensor = 0xFF02,
 };
 
-// Of a range's limits.
+// The unit of a range's limits.
 ZEL_ENUM(ValueUnit){
     UnitVolt = 0, UnitMillivolt = 1, UnitAmpere = 2, UnitMilliampere = 3, UnitCelsius = 4, UnitNone = 5,
 };

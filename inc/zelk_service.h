@@ -1,7 +1,7 @@
 // Calibration and firmware update: `CtrlCalibration` and `CtrlFirmware`.
 //
-// Their objects and texts belong to the control and are valid while it has its device. A text is empty where
-// the device has none. It keeps the language in which it was first asked for, so set the language before.
+// Objects and texts belong to the control and are valid while it has its device. A text is empty where the
+// device has none. It keeps the language in which it was first asked for, so set the language before.
 #ifndef ZELK_SERVICE_H
 #define ZELK_SERVICE_H
 
@@ -41,7 +41,7 @@ ZEL_API uint32_t TCaliSolution_getAuxiliaryImage(CaliSolutionImpl* solution, uin
 ZEL_API ErrorCode TCaliSolution_AdjCodesSave(CaliSolutionImpl* solution);
 ZEL_API ErrorCode TCaliSolution_AdjCodesLoad(CaliSolutionImpl* solution);
 
-// The same with the device's second copy, where it has one. With a `backup` of 0 nothing is loaded.
+// Saves to and loads from the device's second copy, where it has one. With a `backup` of 0 nothing is loaded.
 ZEL_API ErrorCode TCaliSolution_AdjCodesSaveToGoldBackup(CaliSolutionImpl* solution);
 ZEL_API ErrorCode TCaliSolution_AdjCodesLoadFromGoldBackup(CaliSolutionImpl* solution, int32_t backup);
 
@@ -85,7 +85,7 @@ ZEL_API ErrorCode TCaliSubject_ManualAdjStop(CaliSubjectImpl* subject);
 // ---------------------------------------------------------------------------------------------
 // Firmware
 
-// Of `FirmwareImpl`: one for each firmware that the device can load.
+// A `FirmwareImpl` for each firmware that the device can load.
 ZEL_API XArray* TFirmwareCtrl_getFirmwares(DaqCtrlBaseImpl* control);
 
 // `language` is a `TextLanguage`. `ErrorFuncNotSpted` on a device with texts in one language.
@@ -94,14 +94,14 @@ ZEL_API ErrorCode TFirmwareCtrl_setLanguageType(DaqCtrlBaseImpl* control, int32_
 ZEL_API const wchar_t* TFirmware_getDescription(FirmwareImpl* firmware);
 ZEL_API const wchar_t* TFirmware_getNotice(FirmwareImpl* firmware); // for the user to read before an update
 
-// As it was when the device was opened, and so older than the device's after an update and a restart, until
-// all controls have let go of it.
+// The version when the device was opened: after an update and a restart it is out of date until all controls
+// have let go of the device.
 ZEL_API const wchar_t* TFirmware_getVersionOnDevice(FirmwareImpl* firmware);
 
 // Checks a file and keeps its name for `Overwrite`. `ErrorFuncBusy` during a download.
 ZEL_API ErrorCode TFirmware_LoadFwFile(FirmwareImpl* firmware, const wchar_t* fileName);
 
-// Of that file. The text is valid until the next call.
+// The version of the loaded file. The text is valid until the next call.
 ZEL_API const wchar_t* TFirmware_getVersionOnFile(FirmwareImpl* firmware);
 
 // Starts the download of the loaded file and returns; `fileName` is not used. `FwNormal` writes only a

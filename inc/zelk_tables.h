@@ -190,7 +190,7 @@ typedef struct ZelBaseFunctions {
     ZEL_SLOT(TDeviceCtrl_getRtEndpointXSource);
     ZEL_SLOT(TDeviceCtrl_setRtEndpointXSource);
     ZEL_SLOT(TCaliSection_Prepare);
-    // As the device table has it; -1 when it is not known.
+    // The slot in the device table; -1 when it is not known.
     int32_t (*TDeviceCtrl_getBusSlot)(DeviceCtrlImpl* device);
     ZEL_SLOT(TFirmwareCtrl_setLanguageType);
     ZEL_SLOT(TCalibrationCtrl_setLanguageType);

@@ -22,8 +22,8 @@
 //
 // Unless a function says otherwise:
 //
-// - Its object is not checked: it must be a live one of the function's class, and a control must be of a kind
-//   that the class serves. Another pointer that is missing answers `ErrorBufferIsNull`.
+// - Its object must be null or a live one of the function's class, and a control must be of a kind that the
+//   class serves: nothing checks that. Another pointer that is missing answers `ErrorBufferIsNull`.
 // - An object that a control hands out, such as its features or a channel, belongs to the control.
 // - Without a device, or on one that doesn't have the setting, a getter gives a default, as a rule 0, and a
 //   setter that has to reach the device answers an error. In `ModeRead` that is `ErrorPrivilegeNotHeld`.

@@ -40,7 +40,7 @@ inline uint32_t countOf(int32_t count)
     return uint32_t(count);
 }
 
-// The same of the elements at `data`, which may be null only when there are none.
+// The count of the elements at `data`, which may be null only when there are none.
 inline uint32_t countOf(int32_t count, const void* data)
 {
     if (count > 0 && !data) {

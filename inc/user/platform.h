@@ -22,7 +22,7 @@ struct ZelPlatform {
     int (*ioctl)(int descriptor, unsigned long request, uintptr_t argument);
     void* (*mmap)(void* address, size_t length, int protection, int flags, int descriptor, off_t offset);
     int (*munmap)(void* address, size_t length);
-    // Both put one thing in the place of another, which goes: `dup3`, and `mremap` to a fixed address.
+    // Put one thing in the place of another, which goes: `dup3`, and `mremap` to a fixed address.
     int (*copyDescriptor)(int descriptor, int target);
     void* (*moveMapping)(void* address, size_t length, void* target);
 

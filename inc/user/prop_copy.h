@@ -46,7 +46,7 @@ inline ErrorCode FillWith(const void* element, uint32_t length, uint32_t count, 
     return fitting < count ? ErrorBufferTooSmall : Success;
 }
 
-// The same number for each channel, for instance.
+// An array with `value` for each element, such as each channel.
 template <class Element>
 ErrorCode FillBuffer(Element value, uint32_t count, void* buffer, uint32_t& size)
 {

@@ -45,7 +45,7 @@ void AiModule::followRange(uint32_t channel)
     }
 }
 
-// The same for the channels of a scan, at the cost of a comparison for those whose gain is that of their map.
+// Follows the ranges of a scan, at the cost of a comparison for each channel whose gain is that of its map.
 void AiModule::followRanges(const ChannelList& scan)
 {
     for (uint32_t channel : scan) {

@@ -89,8 +89,8 @@ struct ComparatorSetting {
     uint32_t code = 0;  // 0: the driver leaves it alone
     std::optional<Bounds> bounds = {};
     CodeScale scale = {};
-    // Of the code, where the comparators look at the converters' codes. The channels are sources then, and
-    // set the scale: a hysteresis is a part of their range. For other sources the scale above counts or,
+    // Bits of the code, where the comparators look at the converters' codes. The channels are sources then,
+    // and set the scale: a hysteresis is a part of their range. For other sources the scale above counts or,
     // without one, that of the first channel.
     uint32_t bits = 0;
     ReadBack readBack = ReadBack::AsWritten;

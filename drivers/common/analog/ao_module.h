@@ -56,7 +56,7 @@ protected:
     // The samples of values that follow each other scan by scan, the first one at `position` of its scan.
     ErrorCode scale(const double* values, uint32_t* samples, uint32_t count, Scan scan,
                     uint32_t position) const;
-    // Of 0, or of the end of the channel's range that is nearest to it.
+    // The sample of 0, or of the end of the channel's range that is nearest to it.
     uint32_t sampleAtRest(uint32_t channel) const;
     // Others may have changed the ranges: the maps follow now.
     void followRanges(Scan scan);
@@ -81,7 +81,7 @@ private:
     ErrorCode referenceProperty(const PropertyAccess& access, ValueRange range);
     ErrorCode channelReferencesProperty(const PropertyAccess& access);
 
-    // These have no pieces while a channel's gain code is none of the card's ranges, or its external
+    // A map has no pieces while its channel's gain code is none of the card's ranges, or the external
     // reference was not told.
     ScaleMap m_maps[kMaxOutputs];
     std::optional<uint32_t> m_written[kMaxOutputs];

@@ -150,7 +150,7 @@ ErrorCode AoModule::referenceProperty(const PropertyAccess& access, ValueRange r
     return notify(access, isWithinLimit(reference) ? Success : WarningPropValueOutOfRange);
 }
 
-// These change the maps alone: the kernel driver does not hear of them.
+// The references of single channels change the maps alone: the kernel driver does not hear of them.
 ErrorCode AoModule::channelReferencesProperty(const PropertyAccess& access)
 {
     const uint32_t offset = m_spec.references.ofChannels;

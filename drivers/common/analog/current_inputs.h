@@ -5,7 +5,7 @@
 
 #include "user/zelutil.h"
 
-// Of the values that programs get: 2 for these ranges, else 1.
+// What programs get for each volt: 2 in these ranges, else 1.
 double unitsPerVolt(const VRG_INFO& range);
 
 // Turns the line of a range into the two pieces that all maps of such a card have. A current never reads less

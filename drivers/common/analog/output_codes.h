@@ -13,7 +13,7 @@
 // reaches the opposite end; not-a-number, as the value or from the map, gives 0.
 uint32_t scaleToCode(const ScaleMap& map, double value, uint32_t highest);
 
-// The same for `count` values that take the maps in turn. Each code is shifted left by `shift` bits.
+// Makes codes of `count` values, which take the maps in turn. Each code is shifted left by `shift` bits.
 void scaleToCodes(std::span<const ScaleMap* const> maps, const double* values, uint32_t* codes, size_t count,
                   uint32_t highest, uint32_t shift);
 

@@ -4,7 +4,7 @@
 
 #include "user/zelutil.h"
 
-// Of the multifunction cards, where a range is its own gain code.
+// The ranges of the multifunction cards, where a range is its own gain code.
 // clang-format off
 constexpr VRG_INFO kCardOutputRanges[] = {
     {V_Neg10To10,           V_Neg10To10,           -10, 10},

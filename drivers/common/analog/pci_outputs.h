@@ -4,7 +4,7 @@
 
 #include "drivers/common/analog/buffered_ao_module.h"
 
-// Of the KL-236 and the KL-258
+// The settings of the KL-236 and the KL-258
 constexpr OutputSettingsLayout kLongPciOutputSettings = {
     .size = 88,
     .commandWord = 0x100,

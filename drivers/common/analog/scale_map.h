@@ -14,7 +14,7 @@
 // program's own change, that costs no channel the pieces that a client has given it.
 constexpr uint32_t kBorrowRanges = 0x10000;
 
-// It belongs to a range and starts as that range's own map; a client can put other pieces in its place.
+// A map belongs to a range and starts as that range's own; a client can put other pieces in its place.
 // Inputs beyond the last piece give that piece's value at its end. Nearly every map is one straight line,
 // which costs a comparison and a multiply-add.
 class ScaleMap {

@@ -306,7 +306,7 @@ ErrorCode CaliModule::useStorage(CaliStorage command, bool wanted)
 // ---------------------------------------------------------------------------------------------
 // The end of work
 
-// It stays so while the caller has the turn. The last worker may still be on its way out.
+// The module stays free while the caller has the turn. The last worker may still be on its way out.
 bool CaliModule::isFree()
 {
     if (work() != CaliWork::None) {

@@ -154,7 +154,7 @@ protected:
     // For the worker: false as soon as it shall stop. `rest` and `waitUntil` take their time in any case, so
     // no stop tears what the device is being told.
     bool pause(uint32_t milliseconds) const { return m_worker.pause(milliseconds); }
-    // Of whole measurements only: none when a sample is missing or the worker shall stop.
+    // The mean of `count` samples: none when one is missing or the worker shall stop.
     using Measure = std::function<std::optional<double>()>;
     std::optional<double> mean(uint32_t count, const Measure& sample) const;
     std::optional<double> settledMean(uint32_t dropped, uint32_t count, const Measure& sample) const;
@@ -170,8 +170,8 @@ protected:
         uint32_t highestCode;
         double largestError; // of a sound converter, as a part of all codes
     };
-    // What it reads as, measured by `readIn`; none when something else has reached the converter. At its end
-    // a range tells no value from a greater one, so the next wider one is asked, too.
+    // What the signal reads as, measured by `readIn`; none when something else has reached the converter. At
+    // its end a range tells no value from a greater one, so the next wider one is asked, too.
     using ReadIn = std::function<std::optional<uint32_t>(const VRG_INFO& range)>;
     static std::optional<uint32_t> codeOf(KnownSignal signal, const ReadIn& readIn);
 
@@ -182,7 +182,7 @@ protected:
     // Writes a code on trial, with the subject selected: the trim gets its former one back when the step
     // fails or the adjustment ends. False when the device does not take it.
     bool tryTrim(const CaliSubject& subject, uint32_t number, uint32_t code);
-    // The same for a code that no measurement has proved: makes sure that the device has it.
+    // Writes a code on trial that no measurement has proved, and makes sure that the device has it.
     bool setTrim(const CaliSubject& subject, uint32_t number, uint32_t code);
     // The device is about to make the code by itself. It cannot be given the former one back: when the step
     // fails, only loading the saved codes helps.

@@ -42,7 +42,7 @@ public:
         return text;
     }
 
-    // As the text operations answer: 0 where there is no text.
+    // Copies the text as the text operations answer it: 0 where there is none.
     uint32_t copy(const CaliPlace& place, int32_t language, uint32_t capacity, wchar_t* buffer) const;
 
 private:

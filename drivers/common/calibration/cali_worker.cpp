@@ -8,7 +8,7 @@
 
 namespace {
 
-// Of a converter that reads beyond its end: no code makes up for that.
+// How far a converter may read beyond its end, for which no code makes up.
 constexpr double kLargestExcess = 0.02;
 
 const VRG_INFO* nextWider(const VRG_INFO& range, std::span<const VRG_INFO> ranges)

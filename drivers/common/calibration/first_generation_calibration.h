@@ -50,7 +50,7 @@ public:
                               const wchar_t* firstManualStep);
     static CaliSubject subject(CaliText description, uint32_t trim, CaliPlace place = {});
     static CaliSubject byHand(CaliSubject subject, CaliText instruction, CaliText target);
-    // Its description says "Offset" or "Gain" as {1}, and `word` as {2}.
+    // A subject for an output. Its description says "Offset" or "Gain" as {1}, and `word` as {2}.
     static CaliSubject outputPoint(CaliText description, const CaliPlace& place, const wchar_t* word = L"");
 
     // The path that a calibration measures: what the inputs are switched to, in which range

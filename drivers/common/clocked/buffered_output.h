@@ -17,7 +17,7 @@ public:
 
     // ---- Settings, beside which the module keeps its scan and its sections ----
 
-    // Takes those in force.
+    // Takes the settings in force.
     void reload();
     SettingsBlock settingsToSend() const override;
     // Clock and triggers; `ErrorPropNotSpted` for any other property.

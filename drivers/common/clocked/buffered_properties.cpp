@@ -188,7 +188,7 @@ ScanCounts BufferedInput::scanCounts() const
     return {asked, std::max(1u, scanned)};
 }
 
-// Of all channels in a row from the start on.
+// The mask of all channels in a row from the start on.
 uint32_t BufferedInput::rowMask() const
 {
     uint32_t count = m_settings.get(m_spec.settings.scanCount);

@@ -58,7 +58,7 @@ class ClockedSettings {
 public:
     SettingsBlock& settings() { return m_settings; }
     const SettingsBlock& settings() const { return m_settings; }
-    // As they would be sent now: within their limits, and with the words of the clock.
+    // The settings as they would be sent now: within their limits, and with the words of the clock.
     virtual SettingsBlock settingsToSend() const = 0;
 
     // The kinds of properties, also for the settings that only some families have. This one takes any number,

@@ -17,10 +17,9 @@ public:
         uint32_t offset;
     };
     virtual Unread unread() const = 0;
-    // The same for a client that hears of the acquisition's end.
+    // The unread samples for a client that hears of the acquisition's end.
     virtual Unread unreadAtStop() const { return unread(); }
-    // Of so many unread samples, those that are still there when the kernel driver has written another
-    // section.
+    // How many of `unread` samples are still there when the kernel driver has written another section.
     uint32_t lasting(uint32_t unread) const;
     // Adds the records and marks to the status of these samples, where the card counts any.
     virtual void completeStatus(EventStatus& /*status*/) const {}
@@ -42,7 +41,7 @@ public:
     // All that was lost and that the client has not acknowledged: it may have been busy for several overruns.
     virtual uint32_t unacknowledgedLost() const { return uint32_t(std::min<uint64_t>(m_lost, INT32_MAX)); }
     void acknowledgeLost(uint32_t count) { m_lost -= std::min<uint64_t>(count, m_lost); }
-    // By the kernel driver, whose count leaves out the section under way until `skipLost`.
+    // The kernel driver has told of an overrun. Its count leaves out the section under way until `skipLost`.
     bool overrunReported() const { return m_kernel.read<uint32_t>(m_spec.state.pendingWord(Overrun)) != 0; }
     // A new run has begun.
     virtual void restart(RunMode mode);
@@ -55,7 +54,7 @@ public:
 
     // Makes memory in which the kernel driver marks what happens between samples; 0: it does not do that.
     virtual bool makeMarkBuffer(uintptr_t& /*address*/) { return true; }
-    // Those among the next samples, as far as they fit. Answers their number.
+    // Gives the marks among the next samples, as far as they fit. Answers their number.
     virtual uint32_t copyMarks(uint32_t /*samples*/, std::span<DataMark> /*marks*/) const { return 0; }
 
     uint32_t length() const { return m_kernel.read<uint32_t>(m_spec.state.length); } // of the ring
@@ -78,7 +77,7 @@ protected:
 
     // All that the client has not read, also what was written over since.
     virtual uint64_t allUnread() const = 0;
-    // Of so many unread samples, the oldest that are gone when the kernel driver has written `untold` more.
+    // How many of `unread` samples are gone when the kernel driver has written `untold` more.
     virtual uint64_t overwritten(uint64_t unread, uint64_t untold) const;
     // The client goes on so many samples later.
     virtual void pass(uint64_t samples) = 0;
@@ -104,8 +103,8 @@ private:
     // more.
     uint64_t mostUntold(uint64_t told) const;
 
-    // Of this run, in samples
-    uint64_t m_lost = 0; // and not yet acknowledged
+    // Counts of this run, in samples
+    uint64_t m_lost = 0; // those that the client has not acknowledged
     uint64_t m_section = 1;
     uint64_t m_spare = 0; // what the ring holds beside a section or a record
     uint64_t m_samplesOfRun = UINT64_MAX;

@@ -43,7 +43,7 @@ struct RingSizing {
 // The samples to try first, with `attempt` 0, and then each time that memory was short; at last 0.
 uint64_t ringSize(const RingDemand& demand, const RingSizing& sizing, uint32_t attempt);
 
-// Its steps, for a family that takes them in its own way.
+// The steps of `ringSize`, for a family that takes them in its own way.
 uint64_t sectionsOfASecond(const RingDemand& demand, const RingSizing& sizing);
 // A large factor is halved, a small one becomes less by 1.
 uint64_t lowered(uint64_t factor, const RingSizing& sizing);

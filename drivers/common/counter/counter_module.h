@@ -88,7 +88,7 @@ protected:
         return result;
     }
 
-    // The same for pulse widths.
+    // Reads the pulse widths of a range of counters.
     template <class Read>
     ErrorCode readWidths(uint32_t first, uint32_t count, double* high, double* low, Read read)
     {

@@ -18,7 +18,7 @@ constexpr Conversion kCollectionPeriod = {
     .toValue = [](double exponent) { return 15.625 * exp2(exponent); },
 };
 
-// They stand in the block from `at` on.
+// The settings stand in the block from `at` on.
 constexpr auto multifunctionSettings(uint32_t at, ErrorCode timerBeyondLimits)
 {
     Conversion timerFrequency = kTimerFrequency;

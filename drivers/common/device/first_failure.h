@@ -1,4 +1,4 @@
-// Of steps that are all taken, the first that did not simply succeed gives the answer.
+// The answer of several steps that are all taken: that of the first which did not simply succeed.
 #ifndef FIRST_FAILURE_H
 #define FIRST_FAILURE_H
 

@@ -66,8 +66,8 @@ public:
     // value in its place. True when the kernel driver did what was asked.
     bool request(uint32_t number, const void* block) const;
     bool requestValue(uint32_t number, uintptr_t value) const;
-    // The same for what no program could ask for again: one accident costs nothing. While a module comes back
-    // all requests are made so.
+    // Repeats a refused request, for what no program could ask for again: one accident costs nothing. While a
+    // module comes back all requests are made so.
     bool requestSurely(uint32_t number, const void* block) const { return insist(number, uintptr_t(block)); }
 
     // The event object of one of the device's events, made when first asked for; `ErrorEventNotSpted` for one
@@ -79,9 +79,9 @@ public:
     // A USB module was unplugged.
     void freeze();
     bool frozen() const { return m_frozen; }
-    // It is back: requests reach it again, with the block still as it was before. `takeBlock` puts the new
-    // one in its place, and `thaw` ends the return. When one of them fails the stub stays frozen, though the
-    // module may have got its settings.
+    // The module is back: requests reach it again, with the block still as it was before. `takeBlock` puts
+    // the new one in its place, and `thaw` ends the return. When one of them fails the stub stays frozen,
+    // though the module may have got its settings.
     ErrorCode reconnect(uint8_t*& newBlock);
     ErrorCode takeBlock(uint8_t* newBlock);
     void thaw() { m_frozen = false; }

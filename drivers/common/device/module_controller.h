@@ -26,8 +26,8 @@ struct ControlLink {
     ControlTransfer::Request resultRequest; // that fetches the result of a command
 };
 
-// Its operations answer `ErrorDeviceIoTimeOut` when the module does not answer, and `ErrorFuncBusy` when its
-// controller stays busy. Each holds the device's lock.
+// The controller in a USB module. All operations answer `ErrorDeviceIoTimeOut` when the module does not
+// answer, and `ErrorFuncBusy` when its controller stays busy. Each holds the device's lock.
 class ModuleController {
 public:
     ModuleController(DaqKernStub& kernel, const ControlLink& link)

@@ -102,7 +102,7 @@ ErrorCode DioModule::accessBytes(const PropertyAccess& access, BlockRange range,
     return notify(access, send(command, range.size, bytes));
 }
 
-// Those that the plug-in writes into the block itself.
+// Settings that the plug-in writes into the block itself.
 ErrorCode DioModule::accessOwnBytes(const PropertyAccess& access, BlockRange range)
 {
     if (range.size == 0 || access.reads()) {

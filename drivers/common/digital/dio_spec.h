@@ -69,10 +69,10 @@ constexpr ActiveSignal kAnyEdges[] = {ActiveNone, RisingEdge, FallingEdge, BothE
 // The edges that raise the interrupt of a channel.
 struct InterruptEdges {
     std::span<const ActiveSignal> accepted = {};
-    // Either a mask for each kind ...
+    // A card has a mask for each kind of edge,
     BlockRange rising = {};
     BlockRange falling = {};
-    // ... or an `ActiveSignal` byte for each channel that has an interrupt: 0, `channelStep` and so on.
+    // or an `ActiveSignal` byte for each channel that has an interrupt: 0, `channelStep` and so on.
     BlockRange codes = {};
     uint32_t channelStep = 1;
     BlockRange gates = {};

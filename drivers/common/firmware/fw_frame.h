@@ -1,7 +1,7 @@
 // What every firmware module does, whatever its items are: it keeps their states and runs one download at a
 // time on a worker.
 //
-// It has a lock of its own in place of the device's, because an abort waits for the worker.
+// The module has a lock of its own in place of the device's, because an abort waits for the worker.
 #ifndef FW_FRAME_H
 #define FW_FRAME_H
 

@@ -18,9 +18,9 @@ struct FileVersion {
 
 // The last four numbers count, and are shown as they were understood: "1.2.300" is 0.1.2.44.
 FileVersion readVersion(std::string_view text);
-// The same, but the text is shown as it stands.
+// The last four numbers count, and the text is shown as it stands.
 FileVersion readVersionVerbatim(std::string_view text);
-// Also shown as it stands. There must be exactly four numbers, and one above 255 carries over.
+// There must be exactly four numbers, and one above 255 carries over. The text is shown as it stands.
 FileVersion readFourPartVersion(std::string_view text);
 
 #endif
