@@ -2,6 +2,7 @@
 #include "tests/random/clocked_inputs.h"
 #include "tests/random/clocked_run.h"
 #include "tests/random/scan_signal.h"
+#include "tests/support/arrays.h"
 #include "tests/support/products.h"
 
 namespace {
@@ -291,16 +292,9 @@ public:
         : ClockedInput(product, run, calls)
         , m_signs(m_inputs.channels(), 1)
     {
-        // Sensors don't read along a straight line.
-        for (int32_t level = 0; level < kLevels; level++) {
-            m_inputs.connect(0, sim::constant(atTerminal(level)));
-            double value = 0;
-            TInstantAiCtrl_ReadAny(m_instant, 0, 1, nullptr, &value);
-            m_readings.push_back(value);
-        }
         for (int32_t channel = 0; channel < channels(); channel++) {
             m_inputs.connect(uint32_t(channel), [this, channel](double seconds) {
-                return atTerminal(m_signal.level(seconds, channel));
+                return m_levels.atTerminal(m_signal.level(seconds, channel));
             });
         }
     }
@@ -314,17 +308,10 @@ public:
     }
 
 private:
-    double atTerminal(int32_t level) const
-    {
-        return m_range.low +
-               (m_range.high - m_range.low) * (kLowest + (kHighest - kLowest) * level / kLevels);
-    }
     int32_t channels() const override { return int32_t(m_inputs.channels()); }
     int32_t levelOf(double sample, int32_t channel) const override
     {
-        const double halfStep = (m_readings[1] - m_readings[0]) / 2;
-        const double reading = sample * m_signs[size_t(channel)];
-        return int32_t(std::ranges::lower_bound(m_readings, reading - halfStep) - m_readings.begin());
+        return m_levels.levelOf(sample * m_signs[size_t(channel)]);
     }
 
     AiChannelImpl* channel(int32_t number) const
@@ -340,24 +327,12 @@ private:
         return ranges;
     }
 
-    // Empty for a range that isn't one of volts.
-    static MathInterval voltsOf(ValueRange range)
-    {
-        MathInterval values = {};
-        int32_t unit = 0;
-        KvxGetValueRangeInformation(range, 0, nullptr, &values, &unit);
-        return unit == UnitVolt ? values : MathInterval();
-    }
-
     // To one that the signals fit into as well. It takes a program's own map away.
     void changeRange()
     {
-        XArray* const all = TAiFeatures_getValueRanges(TAiCtrlBase_getFeatures(m_instant));
-        const ValueRange range =
-            *static_cast<ValueRange*>(TArray_getItem(all, m_random.number(0, TArray_getLength(all) - 1)));
-        TArray_Dispose(all);
-        const MathInterval values = voltsOf(range);
-        if (state() == Running || values.Min > m_readings.front() || values.Max < m_readings.back()) {
+        const auto all = valuesOf<ValueRange>(TAiFeatures_getValueRanges(TAiCtrlBase_getFeatures(m_instant)));
+        const ValueRange range = m_random.oneOf(all);
+        if (state() == Running || !m_levels.fitInto(range)) {
             return;
         }
         const int32_t number = m_random.number(0, channels() - 1);
@@ -376,8 +351,7 @@ private:
     void turnMap()
     {
         const int32_t number = m_random.number(0, channels() - 1);
-        const bool isOfVolts = voltsOf(TAiChannel_getValueRange(channel(number))).Max != 0;
-        if (state() == Running || !isOfVolts) {
+        if (state() == Running || !m_levels.fitInto(TAiChannel_getValueRange(channel(number)))) {
             return;
         }
         m_random.note(std::to_string(number));
@@ -400,15 +374,10 @@ private:
         forgetRun();
     }
 
-    // The part of the first range that carries the signals: sensors read well there.
-    static constexpr double kLowest = 0.55;
-    static constexpr double kHighest = 0.78;
-
     DaqCtrlBaseImpl* const m_instant = m_bench.open(CtrlInstantAi);
     sim::AnalogInput& m_inputs = *m_bench.card.module<sim::AnalogInput>();
-    const sim::Range& m_range = *m_inputs.model().findRange(m_inputs.gainSet(0));
-    std::vector<double> m_readings; // of each level
-    std::vector<int32_t> m_signs;   // of each channel's readings, by its map
+    const AnalogLevels m_levels{m_instant, 0, m_inputs};
+    std::vector<int32_t> m_signs; // of each channel's readings, by its map
 };
 
 struct BufferedAi : AnalogInput {
@@ -430,13 +399,10 @@ public:
         : ClockedInput(product, run, kBufferedDiCalls)
     {
         DaqCtrlBaseImpl* const control = m_bench.open(CtrlInstantDi);
-        const bool canBeOutputs = TDioFeatures_getPortProgrammable(TDioCtrlBase_getFeatures(control));
+        for (auto* port : objectsOf<DioPortImpl>(TDioCtrlBase_getPorts(control))) {
+            TDioPort_setDirection(port, AllLinesIn); // where it can be turned
+        }
         for (int32_t port = 0; port < channels(); port++) {
-            if (canBeOutputs) {
-                TDioPort_setDirection(
-                    static_cast<DioPortImpl*>(TArray_getItem(TDioCtrlBase_getPorts(control), port)),
-                    AllLinesIn);
-            }
             m_lines.connect(uint32_t(port),
                             [this, port](double seconds) { return uint8_t(m_signal.level(seconds, port)); });
         }

@@ -7,6 +7,7 @@
 #include "tests/random/clocked_outputs.h"
 #include "tests/random/clocked_run.h"
 #include "tests/random/scan_signal.h"
+#include "tests/support/arrays.h"
 #include "tests/support/products.h"
 
 namespace {
@@ -352,12 +353,8 @@ public:
         : ClockedOutput(product, run, kBufferedDoCalls)
     {
         DaqCtrlBaseImpl* const control = m_bench.open(CtrlInstantDo);
-        if (TDioFeatures_getPortProgrammable(TDioCtrlBase_getFeatures(control))) {
-            for (int32_t port = 0; port < channels(); port++) {
-                TDioPort_setDirection(
-                    static_cast<DioPortImpl*>(TArray_getItem(TDioCtrlBase_getPorts(control), port)),
-                    AllLinesOut);
-            }
+        for (auto* port : objectsOf<DioPortImpl>(TDioCtrlBase_getPorts(control))) {
+            TDioPort_setDirection(port, AllLinesOut); // where it can be turned
         }
         m_device.onOutput = [this](uint32_t port) { hasPlayed(port, m_lines.outputs(port), 0); };
     }

@@ -7,6 +7,7 @@
 #include "tests/random/clocked_inputs.h"
 #include "tests/random/clocked_outputs.h"
 #include "tests/random/scan_signal.h"
+#include "tests/support/arrays.h"
 
 namespace {
 
@@ -387,9 +388,7 @@ private:
         const auto countOutputs = [](const sim::AnalogOutput& outputs) { return outputs.channels(); };
         const std::vector<Item> channels = items<sim::AnalogInput>(countInputs, countInputs);
         Input* const input = add<Input>(channels, kWaveformAiCalls, [this](const Item& item, double value) {
-            const std::vector<double>& readings = m_readings[item.module];
-            const double halfStep = (readings[1] - readings[0]) / 2;
-            return int32_t(std::ranges::lower_bound(readings, value - halfStep) - readings.begin());
+            return m_levels.at(item.module).levelOf(value);
         });
         if (input) {
             m_instant = m_bench.open(CtrlInstantAi);
@@ -406,23 +405,15 @@ private:
         }
     }
 
-    // Sensors don't read along a straight line.
     void connect(const std::vector<Item>& channels, ScanSignal& signal)
     {
         for (size_t channel = 0; channel < channels.size(); channel++) {
             sim::Card* const module = channels[channel].module;
             auto& inputs = *module->module<sim::AnalogInput>();
-            const sim::Range& range = *inputs.model().findRange(inputs.gainSet(0));
-            const auto atTerminal = [=](int32_t level) {
-                return range.low + (range.high - range.low) * (0.55 + 0.23 * level / kLevels);
-            };
-            std::vector<double>& readings = m_readings[module];
-            for (auto level = int32_t(readings.size()); level < kLevels; level++) {
-                inputs.connect(0, sim::constant(atTerminal(level)));
-                TInstantAiCtrl_ReadAny(m_instant, int32_t(channel), 1, nullptr, &readings.emplace_back());
-            }
-            inputs.connect(channels[channel].number, [=, &signal](double seconds) {
-                return atTerminal(signal.level(seconds, int32_t(channel)));
+            const AnalogLevels& levels =
+                m_levels.try_emplace(module, m_instant, int32_t(channel), inputs).first->second;
+            inputs.connect(channels[channel].number, [&, channel](double seconds) {
+                return levels.atTerminal(signal.level(seconds, int32_t(channel)));
             });
         }
     }
@@ -484,17 +475,9 @@ private:
     // Of one channel, to one that the signals fit into as well. Its module may not have that.
     void changeRange()
     {
-        XArray* const all = TAiFeatures_getValueRanges(TAiCtrlBase_getFeatures(m_instant));
-        const ValueRange range =
-            *static_cast<ValueRange*>(TArray_getItem(all, m_random.number(0, TArray_getLength(all) - 1)));
-        TArray_Dispose(all);
-        MathInterval values = {};
-        int32_t unit = 0;
-        KvxGetValueRangeInformation(range, 0, nullptr, &values, &unit);
-        const bool isWide = std::ranges::all_of(m_readings, [&](const auto& module) {
-            return values.Min <= module.second.front() && values.Max >= module.second.back();
-        });
-        if (unit == UnitVolt && isWide) {
+        const auto all = valuesOf<ValueRange>(TAiFeatures_getValueRanges(TAiCtrlBase_getFeatures(m_instant)));
+        const ValueRange range = m_random.oneOf(all);
+        if (std::ranges::all_of(m_levels, [=](const auto& each) { return each.second.fitInto(range); })) {
             XArray* const channels = TAiCtrlBase_getChannels(m_instant);
             const int32_t channel = m_random.number(0, TArray_getLength(channels) - 1);
             m_random.note("range " + std::to_string(range) + " for " + std::to_string(channel));
@@ -611,7 +594,7 @@ private:
     }
 
     RandomRun& m_random;
-    std::map<sim::Card*, std::vector<double>> m_readings; // of each level
+    std::map<sim::Card*, const AnalogLevels> m_levels; // at the inputs of each module
     Bench m_bench;
     DaqCtrlBaseImpl* m_instant = nullptr; // of the analog inputs
     const int64_t m_otherThreads = otherThreads();

@@ -7,9 +7,11 @@
 
 #include <algorithm>
 #include <atomic>
+#include <vector>
 
 #include "sim/modules/analog_input.h"
 #include "sim/modules/clocked_ports.h"
+#include "zelkctrl.h"
 
 // A prime, so that no ring is a multiple of it
 constexpr int32_t kLevels = 251;
@@ -51,6 +53,45 @@ public:
 private:
     double m_rate = 0;
     int64_t m_taken = 0;
+};
+
+// The levels as voltages at the terminals of analog inputs, and what a program reads of them: sensors don't
+// read along a straight line.
+class AnalogLevels {
+public:
+    // Through the control's `channel`, which is the first input of its module.
+    AnalogLevels(DaqCtrlBaseImpl* instant, int32_t channel, sim::AnalogInput& inputs)
+        : m_range(*inputs.model().findRange(inputs.gainSet(0)))
+    {
+        for (int32_t level = 0; level < kLevels; level++) {
+            inputs.connect(0, sim::constant(atTerminal(level)));
+            TInstantAiCtrl_ReadAny(instant, channel, 1, nullptr, &m_readings.emplace_back());
+        }
+    }
+
+    double atTerminal(int32_t level) const
+    {
+        constexpr double kLowest = 0.55; // the part of the range where sensors read well
+        constexpr double kHighest = 0.78;
+        return m_range.low +
+               (m_range.high - m_range.low) * (kLowest + (kHighest - kLowest) * level / kLevels);
+    }
+    int32_t levelOf(double reading) const
+    {
+        const double halfStep = (m_readings[1] - m_readings[0]) / 2;
+        return int32_t(std::ranges::lower_bound(m_readings, reading - halfStep) - m_readings.begin());
+    }
+    bool fitInto(ValueRange range) const
+    {
+        MathInterval values = {};
+        int32_t unit = 0;
+        KvxGetValueRangeInformation(range, 0, nullptr, &values, &unit);
+        return unit == UnitVolt && values.Min <= m_readings.front() && values.Max >= m_readings.back();
+    }
+
+private:
+    const sim::Range& m_range;
+    std::vector<double> m_readings;
 };
 
 #endif
