@@ -282,14 +282,8 @@ int EventDevice::wait(WaitBlock& block)
     listener.setBusy(true);
     lock.unlock();
 
-    // Cards signal amid a tick. Programs hear of it when all of it has happened, and once.
+    // Cards signal amid a tick. Programs hear of it when all of it has happened.
     const MachineLock tickIsOver;
-    lock.lock();
-    if (block.result >= 0 && !block.waitAll) {
-        if (const auto event = m_events.find(handles[block.result]); event != m_events.end()) {
-            event->second.signalled = false;
-        }
-    }
     return block.result < 0 ? failWith(EINVAL) : 0;
 }
 

@@ -67,7 +67,11 @@ public:
     // Now and then a device refuses one of the requests behind a call.
     ErrorCode insist(const std::function<ErrorCode()>& call, int32_t percentRefused = 10)
     {
-        const ErrorCode result = run.chance(percentRefused) ? repeatIfRefused(run, call) : call();
+        const auto settled = [&] {
+            m_gate.settle(); // a refused call can have let events through
+            return call();
+        };
+        const ErrorCode result = run.chance(percentRefused) ? repeatIfRefused(run, settled) : call();
         m_gate.settle();
         return result;
     }

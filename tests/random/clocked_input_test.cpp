@@ -81,7 +81,11 @@ private:
         }
         m_signal.restart();
         m_run = {.shape = m_calls.shapeOf(m_control)};
-        EXPECT_EQ(m_bench.insist(run), Success);
+        const auto beginOnce = [&] {
+            m_run.endsTold = 0; // after a refused start, the former run's end is told
+            return run();
+        };
+        EXPECT_EQ(m_bench.insist(beginOnce), Success);
         m_run.shape = m_calls.shapeOf(m_control);
         m_run.capacity = m_calls.capacity(m_control);
         m_random.note("ring " + std::to_string(m_run.capacity));

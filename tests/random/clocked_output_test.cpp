@@ -163,12 +163,14 @@ private:
         if (m_hasRun) {
             rewind();
         }
-        m_hasRun = true;
-        m_stale = 0;
-        m_underrunsTold = 0;
-        m_endsTold = 0;
-        EXPECT_EQ(m_bench.insist(run), Success);
-        m_hasRun = true; // also when a handler has written for it after a refused start
+        const auto beginOnce = [&] { // after a refused start, handlers of the former run are called
+            m_hasRun = true;
+            m_stale = 0;
+            m_underrunsTold = 0;
+            m_endsTold = 0;
+            return run();
+        };
+        EXPECT_EQ(m_bench.insist(beginOnce), Success);
     }
 
     void start()
