@@ -340,15 +340,12 @@ void CaliModule::unplugged()
     if (adjusted()) {
         finish(CaliStateFailed);
     }
+    finishOrder();
 }
 
-// The module has come back with its saved codes. A result that nobody has seen yet stays.
+// The module may have come back with other codes. A result that nobody has seen yet stays.
 void CaliModule::restored()
 {
-    m_trials.clear();
-    if (std::exchange(m_disorder, CaliWork::None) != CaliWork::None) {
-        m_kernel.claim().release();
-    }
     const std::lock_guard holdStates(m_stateLock);
     std::erase_if(m_records, [](const auto& record) { return record.second.state == CaliStateIdle; });
 }
@@ -394,6 +391,7 @@ ErrorCode CaliModule::finish(CaliState unfinished)
     return result;
 }
 
+// A module that is unplugged comes back in order, with its saved codes.
 ErrorCode CaliModule::putInOrder(CaliWork ended)
 {
     const CalibrationClaim::Admission admission(m_kernel.claim());
@@ -403,12 +401,13 @@ ErrorCode CaliModule::putInOrder(CaliWork ended)
         result = cleanUp(ended);
     }
     result = result ? result : ofTrims;
-    if (result != Success) {
-        m_disorder = ended;
-        m_kernel.claim().take(CalibrationClaim::kAll);
-    } else {
+    if (result == Success || m_kernel.frozen()) {
+        m_trials.clear();
         m_disorder = CaliWork::None;
         m_kernel.claim().release();
+    } else {
+        m_disorder = ended;
+        m_kernel.claim().take(CalibrationClaim::kAll);
     }
     return result;
 }

@@ -12,7 +12,9 @@ KodaCalibration::KodaCalibration(DeviceModule& device, CaliTree tree, uint32_t c
 void KodaCalibration::restored()
 {
     CaliModule::restored();
-    giveRangesBack();
+    if (!m_given.empty()) {
+        cleanUp(CaliWork::Adjustment);
+    }
 }
 
 ErrorCode KodaCalibration::readTrim(uint32_t number, uint32_t& code)
