@@ -118,7 +118,6 @@ CaliTree tree()
 
 Rv896Calibration::Rv896Calibration(DeviceModule& device)
     : UsbCaliModule(device, tree())
-    , m_converters(*device.find<AoModule>())
 {
 }
 
@@ -154,7 +153,7 @@ ErrorCode Rv896Calibration::store(CaliStorage command)
 ErrorCode Rv896Calibration::select(const CaliSubject& subject)
 {
     m_channel = subject.place.channel;
-    m_selectedAfter = m_converters.settingsSent();
+    m_selectedAfter = m_outputs->settingsSent();
     if (ErrorCode result = setRegister(Channel, kFirstChannel >> m_channel)) {
         return result;
     }
@@ -183,7 +182,7 @@ ErrorCode Rv896Calibration::startAdjustment(const CaliSubject& subject, CaliCode
 // converter applies it to the next level that it gets.
 ErrorCode Rv896Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
 {
-    if (m_converters.settingsSent() != m_selectedAfter) {
+    if (m_outputs->settingsSent() != m_selectedAfter) {
         return ErrorFuncNotInited;
     }
     const Point& point = pointOf(subject);
@@ -200,5 +199,5 @@ ErrorCode Rv896Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
 ErrorCode Rv896Calibration::cleanUp(CaliWork ended)
 {
     const ErrorCode result = reapply(m_outputs, {CFG_VrgTypeOfChannels});
-    return result || ended == CaliWork::Look ? result : m_converters.resendSamples(m_channel, 1);
+    return result || ended == CaliWork::Look ? result : m_outputs->resendSamples(m_channel, 1);
 }

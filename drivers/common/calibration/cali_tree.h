@@ -57,6 +57,7 @@ struct CodeLimits {
     uint32_t high;
 };
 constexpr CodeLimits kByteCodes = {0, 0xFF};
+constexpr uint32_t kMiddleCode = 0x80; // of these
 constexpr CodeLimits kWordCodes = {0, 0xFFFF};
 
 // What a subject shows as its value while nothing is measured.

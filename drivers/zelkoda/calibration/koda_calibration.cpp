@@ -2,9 +2,9 @@
 
 #include "drivers/common/analog/scale_map.h"
 
-KodaCalibration::KodaCalibration(DeviceModule& device, CaliTree tree, uint32_t channels)
+KodaCalibration::KodaCalibration(DeviceModule& device, CaliTree tree)
     : CaliModule(device, std::move(tree))
-    , m_channels(channels)
+    , m_channels(m_inputs ? m_inputs->channels() : m_outputs->spec().channels)
 {
 }
 

@@ -1,6 +1,7 @@
 #include "drivers/zelkoda/calibration/output_calibration.h"
 
 #include "drivers/common/calibration/cali_texts.h"
+#include "drivers/zelkoda/analog_output.h"
 
 namespace {
 
@@ -70,8 +71,7 @@ CaliTree tree()
 } // namespace
 
 Koda249Calibration::Koda249Calibration(DeviceModule& device)
-    : KodaCalibration(device, tree(), kOutputs249.channels)
-    , m_converters(*device.find<Koda249Outputs>())
+    : KodaCalibration(device, tree())
 {
 }
 
@@ -129,7 +129,7 @@ ErrorCode Koda249Calibration::startAdjustment(const CaliSubject& subject, CaliCo
 ErrorCode Koda249Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
 {
     const CaliPlace& place = subject.place;
-    if (m_converters.gainOf(place.channel) != place.range->Gain) {
+    if (m_outputs->gainOf(place.channel) != place.range->Gain) {
         return ErrorFuncNotInited;
     }
     if (ErrorCode result = writeTrim(subject.trims[0], codes.codes[0])) {
@@ -138,7 +138,7 @@ ErrorCode Koda249Calibration::adjust(const CaliSubject& subject, CaliCodes& code
     ControlTransfer samples = {.request = kAllWords, .address = kSetSamples};
     for (uint32_t channel = 0; channel < m_channels; channel++) {
         samples.data[channel] =
-            channel == place.channel ? codes.codes[0] << 16 : m_converters.programsSample(channel);
+            channel == place.channel ? codes.codes[0] << 16 : m_outputs->programsSample(channel);
     }
     return controller().write(ControlTransfer::Outputs, samples);
 }
@@ -146,5 +146,5 @@ ErrorCode Koda249Calibration::adjust(const CaliSubject& subject, CaliCodes& code
 ErrorCode Koda249Calibration::cleanUp(CaliWork ended)
 {
     const ErrorCode result = giveRangesBack();
-    return result || ended == CaliWork::Look ? result : m_converters.resendSamples(0, m_channels);
+    return result || ended == CaliWork::Look ? result : m_outputs->resendSamples(0, m_channels);
 }
