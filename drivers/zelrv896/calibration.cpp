@@ -81,11 +81,6 @@ constexpr CaliText kProcedure = {
     L"8. 對其他通道重複步驟1至7。\r\n"
     L"9. 儲存校準值。\r\n"
     L"10. 模擬輸出校準完成。"};
-
-constexpr CaliText kExecuteBoth = {
-    L"Execute the Offset calibration and Gain calibration for analog output {channel}.",
-    L"对模拟输出通道{channel}执行偏移校准和增益校准。",
-    L"對模擬輸出通道{channel}執行偏移校準和增益校準。"};
 // clang-format on
 
 CaliSection section(uint32_t channel, uint32_t row)
@@ -93,7 +88,7 @@ CaliSection section(uint32_t channel, uint32_t row)
     return offsetAndGainByHand({.id = channel << 12 | row << 8 | 1,
                                 .type = kOutputsByHand,
                                 .description = texts::kOutputRange,
-                                .instruction = kExecuteBoth,
+                                .instruction = texts::kExecuteOutput,
                                 .place = {channel, &kOutputRanges[row]}},
                                kTargets[row], kOffsetTrim, kWordCodes);
 }

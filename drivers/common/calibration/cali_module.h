@@ -142,7 +142,10 @@ protected:
 
     // ---- Other hooks
     // The answer to a start or a code for an id that is not for it.
-    virtual ErrorCode refuse(ObjectId, CaliWork /*asked*/) const { return ErrorFuncNotSpted; }
+    virtual ErrorCode refuse(ObjectId, CaliWork asked) const
+    {
+        return asked == CaliWork::Run ? m_tree.noSection : m_tree.noSubject;
+    }
     // A program terminates the run and waits for its end.
     virtual void terminateRun() { m_worker.askToStop(); }
     // Whose samples would be wrong meanwhile. By default a run has all channels, and the adjustment of an

@@ -59,6 +59,11 @@ constexpr CaliText kFeedChannel0 = {
     L"執行模擬輸入校準前，請務必先使用數字萬用表將參考電壓校准通過。然後將信號產生器連接到模擬輸入通道0，"
     L"校準增益時提供4.99V電壓(需確保精度)，校準偏移時提供0V電壓，調整校準值，使讀數達到目標範圍。"};
 
+constexpr CaliText kExecuteOutput = {
+    L"Execute the Offset calibration and Gain calibration for analog output {channel}.",
+    L"模拟输出通道{channel}的偏移和增益校准。",
+    L"模擬輸出通道{channel}的偏移和增益校準。"};
+
 constexpr CaliText kRepeatUntilWithin = {
     L"Repeat this step until the DMM reading is within the target range.",
     L"重复此步骤，直到万用表测量的值落在指定的范围内。",

@@ -45,10 +45,6 @@ constexpr CaliText kChooseOutput = {
     L"Calibrate the offset and gain, so that these two parameters are within their respective ranges.",
     L"请选择要校准的模拟输出通道和相应的输出范围。\r\n循环校准偏移量和增益值，当这两个参数均在各自的有效范围内后，再停止校准。",
     L"請選擇要校準的模擬輸出通道和相應的輸出範圍。\r\n循環校準偏移量和增益值，當這兩個參數均在各自的有效範圍內后，再停止校準。"};
-constexpr CaliText kExecuteOutput = {
-    L"Execute the Offset calibration and Gain calibration for analog output {channel}.",
-    L"模拟输出通道{channel}的偏移和增益校准。",
-    L"模擬輸出通道{channel}的偏移和增益校準。"};
 constexpr CaliText kChooseAndMeasureOutput = {
     L"Please use a digital multi-meter(DMM) with at least 6.0 digits of resolution, Choose one of the analog output "
     L"channels to be calibrated and connect the digital multi-meter(DMM) with precision not less than 6.5 digits to "
@@ -128,7 +124,7 @@ void addOutputs(CaliTree& tree, const PciCaliOutputs& outputs)
             const uint32_t trim = FirstOutputTrim + 2 * channel;
             const CaliPlace place = {channel, &range};
             automatic.sections.push_back(
-                {id | automatic.id, kOutputsBatch, texts::kOutputRange, kExecuteOutput, place});
+                {id | automatic.id, kOutputsBatch, texts::kOutputRange, texts::kExecuteOutput, place});
             addSubject(automatic.sections.back(), {.description = kOffsetAndGainOfOutput,
                                                    .instruction = texts::kClickStart,
                                                    .place = place,

@@ -17,11 +17,6 @@ constexpr uint32_t kReadingCodes = 0xFF;
 
 } // namespace
 
-ErrorCode InputCalibration::refuse(ObjectId, CaliWork asked) const
-{
-    return asked == CaliWork::Run ? ErrorParamNotSpted : ErrorFuncNotSpted;
-}
-
 // A run has written the whole word of each channel, not only its gain.
 ErrorCode InputCalibration::cleanUp(CaliWork ended)
 {

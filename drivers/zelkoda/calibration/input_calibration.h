@@ -43,7 +43,6 @@ protected:
         return {.inputs = 1u << subject.place.channel};
     }
     ErrorCode cleanUp(CaliWork ended) override;
-    ErrorCode refuse(ObjectId id, CaliWork asked) const override;
 
     // The other channels get the program's.
     ErrorCode setGain(uint32_t channel, uint32_t gain, uint8_t request = kAllWords);

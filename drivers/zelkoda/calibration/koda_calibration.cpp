@@ -19,7 +19,6 @@ void KodaCalibration::restored()
 
 ErrorCode KodaCalibration::readTrim(uint32_t number, uint32_t& code)
 {
-    const std::lock_guard hold(m_kernel);
     return controller().readRegister(number, code);
 }
 

@@ -63,6 +63,7 @@ CaliTree tree()
         .unlisted = {.instruction = kSpin, .limits = CodeLimits{0, 0}},
         .goldBackup = true,
         .clockedStates = {kClockedOutputs249.state.state},
+        .noSubject = ErrorParamOutOfRange,
         .noCodes = Success,
         .stopsAnyAdjustment = true,
     };
@@ -93,11 +94,6 @@ ErrorCode Koda249Calibration::subject_ManualAdjSetCode(ObjectId id, uint32_t cou
     const CaliSubject* started = adjusted();
     return CaliModule::subject_ManualAdjSetCode(started && m_tree.subject(id) ? started->id : id, count,
                                                 codes);
-}
-
-ErrorCode Koda249Calibration::refuse(ObjectId, CaliWork asked) const
-{
-    return asked == CaliWork::Adjustment ? ErrorParamOutOfRange : ErrorFuncNotSpted;
 }
 
 // The block shows the new codes when the ranges are sent, and the maps follow it.

@@ -21,7 +21,6 @@ protected:
     ErrorCode startAdjustment(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode adjust(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode cleanUp(CaliWork ended) override;
-    ErrorCode refuse(ObjectId id, CaliWork asked) const override;
 };
 
 #endif
