@@ -8,17 +8,6 @@
 #include "drivers/zelkl236/analog_output.h"
 
 // clang-format off
-constexpr CaliText kFeedChannel0 = {
-    L"Before performing analog input calibration, be sure to use a digital multimeter to calibrate the reference "
-    L"voltage through. Then use the signal generator to connect to AI channel 0, "
-    L"provide 4.99V voltage when calibrating gain (need to ensure accuracy), "
-    L"and then provide 0V voltage when calibrating offset, "
-    L"adjust the calibration value to make the reading value reach the target range.",
-    L"执行模拟输入校准前，请务必先使用数字万用表将参考电压校准通过。然后将信号发生器连接到模拟输入通道0，"
-    L"校准增益时提供4.99V电压(需确保精度)，校准偏移时提供0V电压，调整校准值，使读数达到目标范围。",
-    L"執行模擬輸入校準前，請務必先使用數字萬用表將參考電壓校准通過。然後將信號產生器連接到模擬輸入通道0，"
-    L"校準增益時提供4.99V電壓(需確保精度)，校準偏移時提供0V電壓，調整校準值，使讀數達到目標範圍。"};
-
 constexpr CaliText kClickToStart = {
     L"Click to start the automatic calibration, first calibrate the gain amplifier calibration, then calibrate the "
     L"bipolar offset and gain calibration, and finally calibrate the unipolar offset calibration. ",
@@ -55,7 +44,7 @@ constexpr PciCaliSpec kCalibration = {
     .automaticInstruction = kClickToStart,
     .automaticSubject = {L"AI Calibration", L"校准项", L"校準項"},
     .manualSolution = 4,
-    .manualInstruction = kFeedChannel0,
+    .manualInstruction = texts::kFeedChannel0,
     .outputs = &kCalibratedOutputs,
 };
 

@@ -191,7 +191,7 @@ void Kl258Calibration::drive(const CaliPlace& place, CaliKind kind, uint32_t cod
 {
     const Level top = place.range->RangeHigh == 10 ? TenVolts : FiveVolts;
     borrow(kSource, place.channel + (kind == CaliKind::Gain ? top : ZeroVolts));
-    borrowOutput(kOutputCode.of(place.channel, sizeof(uint32_t)), code << kOutputs.codeShift);
+    borrow(kOutputCode.of(place.channel, sizeof(uint32_t)), code << kOutputs.codeShift);
 }
 
 ErrorCode Kl258Calibration::startAdjustment(const CaliSubject& subject, CaliCodes& codes)

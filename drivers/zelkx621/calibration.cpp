@@ -141,7 +141,6 @@ CaliTree tree(uint32_t channelCount)
 
 Kx621Calibration::Kx621Calibration(DeviceModule& device)
     : CardCaliModule(device, tree(device.find<AiModule>()->channels()), kPort)
-    , m_channels(device.find<AiModule>()->channels())
 {
 }
 
@@ -158,7 +157,7 @@ void Kx621Calibration::setClock()
 void Kx621Calibration::prepareConverters()
 {
     setClock();
-    for (uint32_t channel = 0; channel < m_channels; channel++) {
+    for (uint32_t channel = 0; channel < m_inputs->channels(); channel++) {
         set(kCalibrationByte.of(channel, 1), 0);
     }
 }

@@ -24,7 +24,6 @@ private:
     void route(uint32_t source, uint32_t channels);
     bool calibrateRange(const CaliSubject& subject, uint32_t row, CaliCodes& codes);
 
-    const uint32_t m_channels;
     uint32_t m_clockRate = 100'000; // Hz
 };
 

@@ -20,9 +20,6 @@ constexpr uint32_t kGainMask = 0xFF;
 constexpr uint32_t kOutputWordsAt = 0x60A8; // in the block: what the program has written
 
 constexpr uint32_t kFeedingOutput = 0;
-constexpr uint32_t kMiddleCode = 0x80;
-constexpr uint32_t kMoves = 256;
-constexpr uint32_t kRounds = 20;
 constexpr uint32_t kDroppedSamples = 200;
 constexpr uint32_t kSamples = 100;
 constexpr double kTolerance = 0.5;    // codes
@@ -173,9 +170,9 @@ bool Rv302Calibration::calibrate(const CaliSubject& subject, CaliCodes& codes)
 // The wire is there, and no other signal.
 bool Rv302Calibration::inputFollowsOutput()
 {
-    return std::ranges::all_of(m_spec.levels, [this](uint32_t level) {
-        const std::optional<double> reading = feed(V_Neg5To5, level) ? measure(V_Neg5To5) : std::nullopt;
-        return reading && fabs(*reading - level) < ldexp(kLargestError, int(m_spec.bits));
+    return std::ranges::all_of(std::array{BipolarOffset, InputGain}, [this](uint32_t trim) {
+        const std::optional<double> error = errorAt(trim);
+        return error && fabs(*error) < ldexp(kLargestError, int(m_spec.bits));
     });
 }
 
@@ -204,48 +201,31 @@ bool Rv302Calibration::calibrateAmplifier(const CaliSubject& subject, uint32_t& 
     return false;
 }
 
-// The offsets come first, the gain last. A new gain moves them, so they are trimmed until they stay.
 bool Rv302Calibration::calibrateConverter(const CaliSubject& subject, CaliCodes& codes)
 {
-    const size_t offsets = subject.trims.size() - 1;
-    const auto trimOffsets = [&] {
-        return trimAt(subject, BipolarOffset, codes.codes[0]) &&
-               (!m_spec.unipolarInputs || trimAt(subject, UnipolarOffset, codes.codes[1]));
-    };
-    codes.codes.fill(kMiddleCode);
-    if (!std::ranges::all_of(subject.trims,
-                             [&](uint32_t trim) { return tryTrim(subject, trim, kMiddleCode); })) {
-        return false;
-    }
-    for (uint32_t round = 0; round < kRounds; round++) {
-        if (!trimOffsets() || !trimAt(subject, InputGain, codes.codes[offsets])) {
+    std::vector<TrimGoal> goals;
+    for (const uint32_t trim : subject.trims) {
+        if (!tryTrim(subject, trim, kMiddleCode)) {
             return false;
         }
-        const auto before = codes.codes;
-        if (!trimOffsets()) {
-            return false;
-        }
-        if (codes.codes == before) {
-            return true;
-        }
+        goals.push_back({trim, CaliWindow::around(0, kTolerance), [this, trim] { return errorAt(trim); }});
     }
-    return false;
+    const bool found = findCodes(subject, goals, codes);
+    codes.value = 0; // programs see none here
+    return found;
 }
 
-// Until the input reads the code that the output has. Readings fall as the gain's code rises.
-bool Rv302Calibration::trimAt(const CaliSubject& subject, uint32_t trim, uint32_t& code)
+// Between the codes of the input and the output. It rises with the trim's code, although readings fall as
+// that of the gain rises.
+std::optional<double> Rv302Calibration::errorAt(uint32_t trim)
 {
     const ValueRange range = trim == UnipolarOffset ? V_0To5 : V_Neg5To5;
     const uint32_t level = m_spec.levels[trim == InputGain];
-    const auto excess = [&]() -> std::optional<double> {
-        const std::optional<double> reading = tryTrim(subject, trim, code) ? measure() : std::nullopt;
-        if (!reading) {
-            return std::nullopt;
-        }
-        return trim == InputGain ? level - *reading : *reading - level;
-    };
-    return feed(range, level) && setInputRanges(range) == Success &&
-           search(code, kByteCodes, kMoves, CaliWindow::around(0, kTolerance), excess) == SearchEnd::Found;
+    const std::optional<double> reading = feed(range, level) ? measure(range) : std::nullopt;
+    if (!reading) {
+        return std::nullopt;
+    }
+    return trim == InputGain ? level - *reading : *reading - level;
 }
 
 bool Rv302Calibration::feed(ValueRange range, uint32_t code)
@@ -254,13 +234,8 @@ bool Rv302Calibration::feed(ValueRange range, uint32_t code)
            setOutput(kFeedingOutput, code) == Success;
 }
 
-std::optional<double> Rv302Calibration::measure(ValueRange range)
-{
-    return setInputRanges(range) == Success ? measure() : std::nullopt;
-}
-
 // The samples follow each other so closely that only the pause gives other callers the device.
-std::optional<double> Rv302Calibration::measure()
+std::optional<double> Rv302Calibration::measure(ValueRange range)
 {
     const auto sample = [this]() -> std::optional<double> {
         ControlTransfer latest = {.request = ReadRegister, .address = Codes};
@@ -269,5 +244,6 @@ std::optional<double> Rv302Calibration::measure()
         }
         return latest.data[0] >> (32 - m_spec.bits);
     };
-    return pause(1) ? settledMean(kDroppedSamples, kSamples, sample) : std::nullopt;
+    const bool isReady = setInputRanges(range) == Success && pause(1);
+    return isReady ? settledMean(kDroppedSamples, kSamples, sample) : std::nullopt;
 }

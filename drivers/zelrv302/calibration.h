@@ -78,10 +78,9 @@ private:
     bool inputFollowsOutput();
     bool calibrateAmplifier(const CaliSubject& subject, uint32_t& code);
     bool calibrateConverter(const CaliSubject& subject, CaliCodes& codes);
-    bool trimAt(const CaliSubject& subject, uint32_t trim, uint32_t& code);
+    std::optional<double> errorAt(uint32_t trim);
     bool feed(ValueRange range, uint32_t code);
     std::optional<double> measure(ValueRange range);
-    std::optional<double> measure();
 
     const Rv302CaliSpec& m_spec;
     const ModuleController m_controller;

@@ -25,19 +25,10 @@ constexpr CaliText kConnectToReference = {
     L"If the DMM reading is too negative, increase the value, and decrease it otherwise. Repeat this step until the "
     L"DMM reading is within the target range."};
 
-// With the digits of the meter
-constexpr CaliText kConnectToOutput = {
-    L"Connect a digital multi-meter (DMM) with precision not less than {1} digits to the output terminals of the "
-    L"analog output {channel}.\r\n"
-    L"Configure the DMM to DC voltage (DCV) mode, and execute the Offset calibration and Gain calibration.\r\n"
-    L"Note: Repeatedly calibrate the offset and gain, these parameters must be within their respective ranges."};
-
 constexpr CaliText kOutputsFirst = {
     L"All output ranges of all analog output channels must be calibrated using a digital multi-meter (DMM) before "
     L"performing analog input calibration.\r\n"};
 constexpr CaliText kWireOutputToInput = L"Connect analog output 0 terminal to analog input 0 terminal.";
-constexpr CaliText kAmplifier = L"Programmable Gain Amplifier Calibration";
-constexpr CaliText kBipolar = L"Bipolar Offset Calibration and Gain Calibration";
 constexpr CaliText kBothPolarities = L"Bipolar/Unipolar Offset Calibration and Gain Calibration";
 // clang-format on
 
@@ -64,7 +55,7 @@ CaliSection output(const Rv302CaliSpec& spec, uint32_t channel, uint32_t row)
     return offsetAndGainByHand({.id = channel << 12 | row << 8 | 1,
                                 .type = kOutputsByHand,
                                 .description = texts::kOutputRange,
-                                .instruction = kConnectToOutput.with(spec.meterDigits),
+                                .instruction = texts::kMeasureOutput.with(spec.meterDigits),
                                 .place = {channel, &kOutputRanges[row]}},
                                spec.targets[row], FirstOutput + 2 * channel, kByteCodes);
 }
@@ -100,10 +91,10 @@ CaliTree Rv302Calibration::tree(const Rv302CaliSpec& spec)
             byHand.sections.push_back(output(spec, channel, row));
         }
     }
-    const CaliSection amplifier = inputs(1, kAmplifier, {Amplifier});
+    const CaliSection amplifier = inputs(1, texts::kAmplifier, {Amplifier});
     const CaliSection converter = spec.unipolarInputs
                                       ? inputs(2, kBothPolarities, {BipolarOffset, UnipolarOffset, InputGain})
-                                      : inputs(2, kBipolar, {BipolarOffset, InputGain});
+                                      : inputs(2, texts::kBipolar, {BipolarOffset, InputGain});
     return {
         .solutions = {byHand, {2, kAutomaticInputs, texts::kInputs, kOutputsFirst, {amplifier, converter}}},
         .goldBackup = true,

@@ -95,7 +95,6 @@ constexpr uint32_t kStorageTime = 300;
 
 Rv862Calibration::Rv862Calibration(DeviceModule& device)
     : UsbCaliModule(device, tree())
-    , m_converters(*device.find<AoModule>())
 {
 }
 
@@ -128,8 +127,8 @@ ErrorCode Rv862Calibration::selectOutput(const CaliPlace& place)
     const std::lock_guard hold(m_kernel);
     const uint32_t gain = place.range->Gain;
     UsbCommand range = {.command = Configure, .target = UsbCommand::Outputs, .data = {1}};
-    for (uint32_t channel = 0; channel < m_converters.spec().channels; channel++) {
-        range.data[1 + channel] = channel == place.channel ? gain : m_converters.gainOf(channel);
+    for (uint32_t channel = 0; channel < m_outputs->spec().channels; channel++) {
+        range.data[1 + channel] = channel == place.channel ? gain : m_outputs->gainOf(channel);
     }
     UsbCommand attenuation = UsbCommand::registerWrite(UsbCommand::Outputs, kFirstAttenuator + place.channel,
                                                        gain == 0 ? 0xFF : 0xD9);
@@ -181,7 +180,7 @@ ErrorCode Rv862Calibration::cleanUp(CaliWork)
         reapply(m_inputs, {CFG_ConnectionTypeOfChannels, CFG_VrgTypeOfChannels, CFG_CouplingTypeOfChannels,
                            CFG_IepeTypeOfChannels}),
         reapply(m_outputs, {CFG_VrgTypeOfChannels}),
-        m_drivesOutputs ? m_converters.resendSamples(0, m_converters.spec().channels) : Success,
+        m_drivesOutputs ? m_outputs->resendSamples(0, m_outputs->spec().channels) : Success,
     });
     if (result == Success || m_kernel.frozen()) {
         m_drivesOutputs = false;

@@ -3,7 +3,6 @@
 #ifndef RV862_CALIBRATION_H
 #define RV862_CALIBRATION_H
 
-#include "drivers/common/analog/ao_module.h"
 #include "drivers/common/calibration/usb_cali_module.h"
 #include "drivers/zelrv862/code_search.h"
 
@@ -42,7 +41,6 @@ private:
     bool settle(const UsbCommand& command);
     std::optional<uint32_t> measure(uint32_t channel);
 
-    AoModule& m_converters; // of the outputs
     bool m_drivesOutputs = false;
 };
 

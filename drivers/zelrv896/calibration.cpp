@@ -81,11 +81,6 @@ constexpr CaliText kProcedure = {
     L"8. 對其他通道重複步驟1至7。\r\n"
     L"9. 儲存校準值。\r\n"
     L"10. 模擬輸出校準完成。"};
-
-constexpr CaliText kExecuteBoth = {
-    L"Execute the Offset calibration and Gain calibration for analog output {channel}.",
-    L"对模拟输出通道{channel}执行偏移校准和增益校准。",
-    L"對模擬輸出通道{channel}執行偏移校準和增益校準。"};
 // clang-format on
 
 CaliSection section(uint32_t channel, uint32_t row)
@@ -93,7 +88,7 @@ CaliSection section(uint32_t channel, uint32_t row)
     return offsetAndGainByHand({.id = channel << 12 | row << 8 | 1,
                                 .type = kOutputsByHand,
                                 .description = texts::kOutputRange,
-                                .instruction = kExecuteBoth,
+                                .instruction = texts::kExecuteOutput,
                                 .place = {channel, &kOutputRanges[row]}},
                                kTargets[row], kOffsetTrim, kWordCodes);
 }
@@ -118,7 +113,6 @@ CaliTree tree()
 
 Rv896Calibration::Rv896Calibration(DeviceModule& device)
     : UsbCaliModule(device, tree())
-    , m_converters(*device.find<AoModule>())
 {
 }
 
@@ -154,7 +148,7 @@ ErrorCode Rv896Calibration::store(CaliStorage command)
 ErrorCode Rv896Calibration::select(const CaliSubject& subject)
 {
     m_channel = subject.place.channel;
-    m_selectedAfter = m_converters.settingsSent();
+    m_selectedAfter = m_outputs->settingsSent();
     if (ErrorCode result = setRegister(Channel, kFirstChannel >> m_channel)) {
         return result;
     }
@@ -183,7 +177,7 @@ ErrorCode Rv896Calibration::startAdjustment(const CaliSubject& subject, CaliCode
 // converter applies it to the next level that it gets.
 ErrorCode Rv896Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
 {
-    if (m_converters.settingsSent() != m_selectedAfter) {
+    if (m_outputs->settingsSent() != m_selectedAfter) {
         return ErrorFuncNotInited;
     }
     const Point& point = pointOf(subject);
@@ -200,5 +194,5 @@ ErrorCode Rv896Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
 ErrorCode Rv896Calibration::cleanUp(CaliWork ended)
 {
     const ErrorCode result = reapply(m_outputs, {CFG_VrgTypeOfChannels});
-    return result || ended == CaliWork::Look ? result : m_converters.resendSamples(m_channel, 1);
+    return result || ended == CaliWork::Look ? result : m_outputs->resendSamples(m_channel, 1);
 }

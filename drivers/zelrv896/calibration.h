@@ -2,7 +2,6 @@
 #ifndef RV896_CALIBRATION_H
 #define RV896_CALIBRATION_H
 
-#include "drivers/common/analog/ao_module.h"
 #include "drivers/common/calibration/usb_cali_module.h"
 
 class Rv896Calibration : public UsbCaliModule {
@@ -23,7 +22,6 @@ private:
     ErrorCode setRegister(uint32_t number, uint32_t value);
     ErrorCode waitUntilDone();
 
-    AoModule& m_converters;
     uint32_t m_channel = 0;       // that was selected last
     uint32_t m_selectedAfter = 0; // so many of the program's settings
 };

@@ -5,6 +5,7 @@
 #include "sim/modules/analog_input.h"
 #include "sim/modules/analog_output.h"
 #include "tests/calibration/open_calibration.h"
+#include "tests/support/properties.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -40,15 +41,6 @@ void runToEnd(OpenCalibration& open, uint32_t section)
     for (const uint32_t id : open.subjects(section)) {
         ASSERT_EQ(open.result(id).state, CaliStateSucceeded) << std::hex << id;
     }
-}
-
-template <class Value>
-ErrorCode setAll(DaqModule& module, PropertyId id, Value value)
-{
-    uint32_t size = 0;
-    module.PropAccess(id, size, nullptr, OpGet);
-    std::vector<Value> values(size / sizeof(Value), value);
-    return module.PropAccess(id, size, values.data(), 0);
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -4,6 +4,7 @@
 #include "sim/modules/analog_input.h"
 #include "sim/modules/analog_output.h"
 #include "tests/calibration/open_calibration.h"
+#include "tests/support/properties.h"
 
 namespace {
 
@@ -72,6 +73,32 @@ TEST_P(Programs, GetNoWrongSamplesBesideAnAdjustmentAndAfterIt)
         expectNothingWrong();
         ASSERT_EQ(m_open.m_module.subject_ManualAdjStop(id), Success);
         EXPECT_TRUE(expectNothingWrong());
+    }
+}
+
+// Another range turns the code that the output had before into another value.
+TEST_P(Programs, FindAnOutputAtRestWhoseRangeTheyHaveChangedDuringItsAdjustment)
+{
+    if (!m_outputs) {
+        return;
+    }
+    DaqAoModule& outputs = *m_open.m_device->module<DaqAoModule>();
+    for (const uint32_t id : m_open.manualSubjects()) {
+        SCOPED_TRACE(testing::Message() << std::hex << id);
+        if (setAll(outputs, CFG_VrgTypeOfChannels, V_0To5) != Success) {
+            return; // these adjust their reference alone
+        }
+        double volts[16];
+        std::ranges::fill(volts, 1);
+        ASSERT_EQ(outputs.WriteSamples(0, m_outputs->channels(), nullptr, volts), Success);
+        ASSERT_EQ(m_open.m_module.subject_ManualAdjStart(id), Success);
+        setAll(outputs, CFG_VrgTypeOfChannels, V_Neg5To5); // which some refuse
+        ASSERT_EQ(m_open.m_module.subject_ManualAdjStop(id), Success);
+        const auto ranges = readList<ValueRange>(outputs, CFG_VrgTypeOfChannels);
+        for (uint32_t channel = 0; channel < ranges.size(); channel++) {
+            EXPECT_NEAR(m_outputs->value(channel), ranges[channel] == V_0To5 ? 1 : 0, 0.01)
+                << "output " << channel;
+        }
     }
 }
 

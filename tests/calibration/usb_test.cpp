@@ -14,8 +14,6 @@ using testing::IsEmpty;
 
 namespace {
 
-// As the runtime reports them
-
 struct UsbModule : OpenCalibration {
     using OpenCalibration::OpenCalibration;
 
@@ -33,10 +31,8 @@ struct UsbModule : OpenCalibration {
     void chooseRanges()
     {
         for (DaqModule* module : analogModules()) {
-            auto ranges = readList<int32_t>(*module, CFG_VrgTypeOfChannels);
-            std::ranges::fill(ranges, readList<int32_t>(*module, CFG_FeatureVrgTypes).at(1));
-            uint32_t size = uint32_t(ranges.size() * sizeof ranges[0]);
-            EXPECT_EQ(module->PropAccess(CFG_VrgTypeOfChannels, size, ranges.data(), 0), Success);
+            const int32_t range = readList<int32_t>(*module, CFG_FeatureVrgTypes).at(1);
+            EXPECT_EQ(setAll(*module, CFG_VrgTypeOfChannels, range), Success);
         }
     }
 
@@ -200,6 +196,10 @@ TEST(UsbCalibration, EndsWhenTheModuleIsUnplugged)
             EXPECT_EQ((*open.m_device)->OnDeviceStateChanged(kDevicePresent), Success);
             EXPECT_EQ(open.ranges(), chosen);
             EXPECT_TRUE(open.m_hardware.atRest());
+            const auto* outputs = open.m_card.module<sim::AnalogOutput>();
+            for (uint32_t channel = 0; outputs && channel < outputs->channels(); channel++) {
+                EXPECT_NEAR(outputs->value(channel), 0, 0.01) << "output " << channel;
+            }
             EXPECT_EQ(open.m_module.solution_AdjCodesSave(1), Success);
         }
     });

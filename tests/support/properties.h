@@ -52,4 +52,14 @@ ErrorCode writeProperty(DaqModule& module, PropertyId id, Value value)
     return module.PropAccess(id, size, &value, 0);
 }
 
+// The same value for all channels
+template <class Value>
+ErrorCode setAll(DaqModule& module, PropertyId id, Value value)
+{
+    uint32_t size = 0;
+    module.PropAccess(id, size, nullptr, OpGet);
+    std::vector<Value> values(size / sizeof(Value), value);
+    return module.PropAccess(id, size, values.data(), 0);
+}
+
 #endif

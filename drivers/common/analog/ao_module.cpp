@@ -72,12 +72,14 @@ ErrorCode AoModule::resendSamples(uint32_t start, uint32_t count)
 // A calibration may have put an output into another range.
 ErrorCode AoModule::write(Scan scan, const uint32_t* samples)
 {
-    const uint32_t barred = m_kernel.claim().barred().outputs;
+    uint32_t written = 0;
     for (uint32_t i = 0; i < scan.count; i++) {
-        if ((barred >> (scan.start + i) % m_spec.channels & 1) != 0) {
-            return ErrorFuncBusy;
-        }
+        written |= 1u << (scan.start + i) % m_spec.channels;
     }
+    if ((m_kernel.claim().barred().outputs & written) != 0) {
+        return ErrorFuncBusy;
+    }
+    m_awaitRest &= ~written;
     return put(scan, samples);
 }
 

@@ -103,7 +103,7 @@ ErrorCode AoModule::writeRanges(const PropertyAccess& access)
 }
 
 // A converter keeps its code, which another range turns into another value: the output goes to rest, unless
-// it runs by the clock or is adjusted.
+// it runs by the clock. One that is adjusted does so when its calibration sends the ranges at its end.
 ErrorCode AoModule::sendRanges(const uint32_t* gains, bool putsToRest)
 {
     ChannelRequest request = {.setting = ChannelRequest::Ranges, .count = m_spec.channels};
@@ -117,7 +117,10 @@ ErrorCode AoModule::sendRanges(const uint32_t* gains, bool putsToRest)
     for (uint32_t channel = 0; putsToRest && channel < m_spec.channels; channel++) {
         if (gainOf(channel) != former[channel]) {
             forgetSamples({channel, 1});
-            const ErrorCode result = isRunning() ? ErrorFuncBusy : resendSamples(channel, 1);
+            m_awaitRest |= uint32_t(!isRunning()) << channel;
+        }
+        if ((m_awaitRest >> channel & 1) != 0) {
+            const ErrorCode result = resendSamples(channel, 1);
             keepFirst(first, result == ErrorFuncBusy ? Success : result);
         }
     }

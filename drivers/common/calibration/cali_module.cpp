@@ -18,8 +18,8 @@ CaliCodes unread(const CaliSubject& subject)
 CaliModule::CaliModule(DeviceModule& device, CaliTree tree)
     : ModulePart(device)
     , m_tree(std::move(tree))
-    , m_inputs(device.find<DaqAiModule>())
-    , m_outputs(device.find<DaqAoModule>())
+    , m_inputs(device.find<AiModule>())
+    , m_outputs(device.find<AoModule>())
 {
 }
 
@@ -166,20 +166,10 @@ ErrorCode CaliModule::subject_ManualAdjStart(ObjectId id)
         return ErrorFuncBusy;
     }
     const std::lock_guard hold(m_kernel);
-    if (clockedWorkRuns(*m_tree.sectionOf(id))) {
-        return ErrorFuncBusy;
-    }
-    if (ErrorCode result = finishOrder()) {
-        return result;
-    }
     CaliCodes codes = shown(id).value_or(unread(*subject));
-    m_kernel.claim().take(channelsTaken(*subject, CaliWork::Adjustment));
-    {
-        const CalibrationClaim::Admission admission(m_kernel.claim());
-        if (ErrorCode result = startAdjustment(*subject, codes)) {
-            putInOrder(CaliWork::Adjustment);
-            return result;
-        }
+    const auto start = [&] { return startAdjustment(*subject, codes); };
+    if (ErrorCode result = setDeviceUp(*subject, CaliWork::Adjustment, start)) {
+        return result;
     }
     {
         const std::lock_guard holdStates(m_stateLock);
@@ -187,6 +177,24 @@ ErrorCode CaliModule::subject_ManualAdjStart(ObjectId id)
         show(id, CaliStateRunning, codes);
     }
     return isWatched(*subject) ? startWorker([this, subject] { keepWatching(*subject); }) : Success;
+}
+
+ErrorCode CaliModule::setDeviceUp(const CaliSubject& first, CaliWork work,
+                                  const std::function<ErrorCode()>& start)
+{
+    if (clockedWorkRuns(*m_tree.sectionOf(first.id))) {
+        return ErrorFuncBusy;
+    }
+    if (ErrorCode result = finishOrder()) {
+        return result;
+    }
+    m_kernel.claim().take(channelsTaken(first, work));
+    const CalibrationClaim::Admission admission(m_kernel.claim());
+    const ErrorCode result = start();
+    if (result != Success) {
+        putInOrder(work);
+    }
+    return result;
 }
 
 CalibrationClaim::Channels CaliModule::channelsTaken(const CaliSubject& subject, CaliWork work) const
@@ -340,15 +348,12 @@ void CaliModule::unplugged()
     if (adjusted()) {
         finish(CaliStateFailed);
     }
+    finishOrder();
 }
 
-// The module has come back with its saved codes. A result that nobody has seen yet stays.
+// The module may have come back with other codes. A result that nobody has seen yet stays.
 void CaliModule::restored()
 {
-    m_trials.clear();
-    if (std::exchange(m_disorder, CaliWork::None) != CaliWork::None) {
-        m_kernel.claim().release();
-    }
     const std::lock_guard holdStates(m_stateLock);
     std::erase_if(m_records, [](const auto& record) { return record.second.state == CaliStateIdle; });
 }
@@ -394,6 +399,7 @@ ErrorCode CaliModule::finish(CaliState unfinished)
     return result;
 }
 
+// A module that is unplugged comes back in order, with its saved codes.
 ErrorCode CaliModule::putInOrder(CaliWork ended)
 {
     const CalibrationClaim::Admission admission(m_kernel.claim());
@@ -403,12 +409,13 @@ ErrorCode CaliModule::putInOrder(CaliWork ended)
         result = cleanUp(ended);
     }
     result = result ? result : ofTrims;
-    if (result != Success) {
-        m_disorder = ended;
-        m_kernel.claim().take(CalibrationClaim::kAll);
-    } else {
+    if (result == Success || m_kernel.frozen()) {
+        m_trials.clear();
         m_disorder = CaliWork::None;
         m_kernel.claim().release();
+    } else {
+        m_disorder = ended;
+        m_kernel.claim().take(CalibrationClaim::kAll);
     }
     return result;
 }

@@ -15,9 +15,10 @@
 #include <map>
 #include <span>
 
+#include "drivers/common/analog/ai_module.h"
+#include "drivers/common/analog/ao_module.h"
 #include "drivers/common/calibration/cali_tree.h"
 #include "drivers/common/device/first_failure.h"
-#include "drivers/common/device/module_part.h"
 #include "drivers/common/device/patience.h"
 #include "drivers/common/device/x_thread.h"
 
@@ -141,7 +142,10 @@ protected:
 
     // ---- Other hooks
     // The answer to a start or a code for an id that is not for it.
-    virtual ErrorCode refuse(ObjectId, CaliWork /*asked*/) const { return ErrorFuncNotSpted; }
+    virtual ErrorCode refuse(ObjectId, CaliWork asked) const
+    {
+        return asked == CaliWork::Run ? m_tree.noSection : m_tree.noSubject;
+    }
     // A program terminates the run and waits for its end.
     virtual void terminateRun() { m_worker.askToStop(); }
     // Whose samples would be wrong meanwhile. By default a run has all channels, and the adjustment of an
@@ -161,6 +165,15 @@ protected:
     // Moves a code by 1 until what `measure` finds with it lies in the window. The value rises with the code.
     static SearchEnd search(uint32_t& code, CodeLimits limits, uint32_t moves, CaliWindow window,
                             const Measure& measure);
+
+    // Trims of 8 bits, each with what it is to bring into a window. `measure` sets up what it measures.
+    struct TrimGoal {
+        uint32_t trim;
+        CaliWindow window;
+        Measure measure;
+    };
+    // Searches their codes in turn, and again as long as a later one has moved and so upset those before it.
+    bool findCodes(const CaliSubject& subject, const std::vector<TrimGoal>& goals, CaliCodes& codes);
 
     // What a converter is given to be calibrated by
     struct KnownSignal {
@@ -195,6 +208,9 @@ protected:
     // The program keeps its scale tables. Fails only when the device does not take them.
     static ErrorCode reapply(DaqModule* module, std::initializer_list<PropertyId> properties);
 
+    // For work that begins with this subject: `start` finds the device in order, and the channels taken from
+    // the programs.
+    ErrorCode setDeviceUp(const CaliSubject& first, CaliWork work, const std::function<ErrorCode()>& start);
     // Ends all trials, then `cleanUp`, and gives the channels back to the programs. What has failed then is
     // tried again by `finishOrder`, and until it succeeds they get no channel.
     ErrorCode putInOrder(CaliWork ended);
@@ -210,8 +226,8 @@ protected:
     void show(ObjectId id, CaliState state, const CaliCodes& codes);
 
     const CaliTree m_tree;
-    DaqAiModule* const m_inputs; // null where the device has none
-    DaqAoModule* const m_outputs;
+    AiModule* const m_inputs; // null where the device has none
+    AoModule* const m_outputs;
 
 private:
     struct Record {

@@ -57,6 +57,7 @@ struct CodeLimits {
     uint32_t high;
 };
 constexpr CodeLimits kByteCodes = {0, 0xFF};
+constexpr uint32_t kMiddleCode = 0x80; // of these
 constexpr CodeLimits kWordCodes = {0, 0xFFFF};
 
 // What a subject shows as its value while nothing is measured.
@@ -133,10 +134,12 @@ struct CaliTree {
     uint32_t pauseBeforeLook = 0; // milliseconds before the codes of a subject are read for its state
 
     // Where families answer programs differently
-    uint32_t sectionCodes = 1;             // in the state of an automatic section; 0: it has no state
-    bool runsShowOldCodes = false;         // until a subject has new ones, not 0
-    ErrorCode noCodes = ErrorFuncNotSpted; // to a count of 0 codes; `Success`: the count is not looked at
-    bool stopsAnyAdjustment = false;       // a stop need not name the subject that was started
+    uint32_t sectionCodes = 1;               // in the state of an automatic section; 0: it has no state
+    bool runsShowOldCodes = false;           // until a subject has new ones, not 0
+    ErrorCode noSection = ErrorFuncNotSpted; // to a run of an id that is not for it
+    ErrorCode noSubject = ErrorFuncNotSpted; // to an adjustment of one
+    ErrorCode noCodes = ErrorFuncNotSpted;   // to a count of 0 codes; `Success`: the count is not looked at
+    bool stopsAnyAdjustment = false;         // a stop need not name the subject that was started
     bool savesWhileAdjusting = false;
 
     // Null for ids that no list hands out.

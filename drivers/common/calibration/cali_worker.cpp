@@ -11,6 +11,8 @@ namespace {
 // How far a converter may read beyond its end, for which no code makes up.
 constexpr double kLargestExcess = 0.02;
 
+constexpr uint32_t kMostRounds = 10; // of a search for several codes
+
 const VRG_INFO* nextWider(const VRG_INFO& range, std::span<const VRG_INFO> ranges)
 {
     const VRG_INFO* next = nullptr;
@@ -53,20 +55,9 @@ bool CaliModule::isRunning(const CaliSection& section) const
 ErrorCode CaliModule::beginRun(const CaliSection& section)
 {
     const std::lock_guard hold(m_kernel);
-    if (clockedWorkRuns(section)) {
-        return ErrorFuncBusy;
-    }
-    if (ErrorCode result = finishOrder()) {
-        return result;
-    }
     const CaliSubject& first = section.subjects[0];
-    m_kernel.claim().take(channelsTaken(first, CaliWork::Run));
-    {
-        const CalibrationClaim::Admission admission(m_kernel.claim());
-        if (ErrorCode result = prepareRun(section)) {
-            putInOrder(CaliWork::Run);
-            return result;
-        }
+    if (ErrorCode result = setDeviceUp(first, CaliWork::Run, [&] { return prepareRun(section); })) {
+        return result;
     }
     {
         const std::lock_guard holdStates(m_stateLock);
@@ -132,7 +123,7 @@ void CaliModule::run(const CaliSection& section)
 
 bool CaliModule::runStep(const CaliSubject& subject)
 {
-    return runStep(subject, [&](CaliCodes& codes) { return !stopping() && calibrate(subject, codes); });
+    return runStep(subject, [&](CaliCodes& codes) { return calibrate(subject, codes); });
 }
 
 CaliCodes CaliModule::codesAtStart(const CaliSubject& subject) const
@@ -311,6 +302,35 @@ SearchEnd CaliModule::search(uint32_t& code, CodeLimits limits, uint32_t moves, 
         }
         code = raise ? code + 1 : code - 1;
     }
+}
+
+bool CaliModule::findCodes(const CaliSubject& subject, const std::vector<TrimGoal>& goals, CaliCodes& codes)
+{
+    for (uint32_t round = 0; round < kMostRounds; round++) {
+        bool upset = false;
+        for (size_t i = 0; i < goals.size(); i++) {
+            const TrimGoal& goal = goals[i];
+            uint32_t& code = codes.codes[i];
+            const auto tryCode = [&] {
+                const std::optional<double> value =
+                    tryTrim(subject, goal.trim, code) ? goal.measure() : std::nullopt;
+                codes.value = value.value_or(0);
+                return value;
+            };
+            if (readTrim(goal.trim, code) != Success) {
+                return false;
+            }
+            const uint32_t before = code;
+            if (search(code, kByteCodes, kByteCodes.high, goal.window, tryCode) != SearchEnd::Found) {
+                return false;
+            }
+            upset = upset || (i != 0 && code != before);
+        }
+        if (!upset) {
+            return true;
+        }
+    }
+    return false;
 }
 
 std::optional<uint32_t> CaliModule::codeOf(KnownSignal signal, const ReadIn& readIn)

@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr uint32_t kMostRounds = 10;
-
 constexpr RegisterField kComparatorStart = {0x4C, 4, 0x001};
 constexpr RegisterField kComparatorBusy = {0x4C, 4, 0x100};
 constexpr RegisterField kComparatorResult = {0x4F, 1};
@@ -96,52 +94,12 @@ void CardCaliModule::borrow(RegisterField field, uint32_t value)
     set(field, value);
 }
 
-void CardCaliModule::borrowOutput(RegisterField field, uint32_t code)
-{
-    const std::lock_guard hold(m_kernel);
-    borrow(field, code);
-    std::ranges::find(m_borrowed, field, &Borrowed::field)->driven = get(field);
-}
-
 void CardCaliModule::giveBack()
 {
     const std::lock_guard hold(m_kernel);
     for (; !m_borrowed.empty(); m_borrowed.pop_back()) {
-        const auto& [field, former, driven] = m_borrowed.back();
-        if (!driven || get(field) == driven) {
-            set(field, former);
-        }
+        set(m_borrowed.back().field, m_borrowed.back().former);
     }
-}
-
-bool CardCaliModule::findCodes(const CaliSubject& subject, std::initializer_list<TrimGoal> goals,
-                               CaliCodes& codes)
-{
-    for (uint32_t round = 0; round < kMostRounds; round++) {
-        bool upset = false;
-        for (size_t i = 0; i < goals.size(); i++) {
-            const TrimGoal& goal = goals.begin()[i];
-            uint32_t& code = codes.codes[i];
-            const auto tryCode = [&] {
-                const std::optional<double> value =
-                    tryTrim(subject, goal.trim, code) ? goal.measure() : std::nullopt;
-                codes.value = value.value_or(0);
-                return value;
-            };
-            if (readTrim(goal.trim, code) != Success) {
-                return false;
-            }
-            const uint32_t before = code;
-            if (search(code, kByteCodes, kByteCodes.high, goal.window, tryCode) != SearchEnd::Found) {
-                return false;
-            }
-            upset = upset || (i != 0 && code != before);
-        }
-        if (!upset) {
-            return true;
-        }
-    }
-    return false;
 }
 
 std::optional<double> CardCaliModule::meanOfComparator(uint32_t count)

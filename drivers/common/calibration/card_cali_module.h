@@ -46,8 +46,6 @@ constexpr TrimPort slowTrimPort(Patience patience)
             .waitsForWrites = true};
 }
 
-constexpr uint32_t kMiddleCode = 0x80; // of a trim of 8 bits
-
 class CardCaliModule : public CaliModule {
 protected:
     CardCaliModule(DeviceModule& device, CaliTree tree, const TrimPort& port);
@@ -61,18 +59,7 @@ protected:
     void set(RegisterField field, uint32_t value); // the register's other bits stay
     // Sets a field that belongs to another module, until `giveBack` puts in what it held before.
     void borrow(RegisterField field, uint32_t value);
-    // The same for an output's code, which is not put back once a program has written another one.
-    void borrowOutput(RegisterField field, uint32_t code);
     void giveBack();
-
-    // Trims of 8 bits, each with what it is to bring into a window. `measure` sets up what it measures.
-    struct TrimGoal {
-        uint32_t trim;
-        CaliWindow window;
-        Measure measure;
-    };
-    // Searches their codes in turn, and again as long as a later one has moved and so upset those before it.
-    bool findCodes(const CaliSubject& subject, std::initializer_list<TrimGoal> goals, CaliCodes& codes);
 
     // Cards without inputs have a comparator, whose byte rises with the voltage at its selected input.
     std::optional<double> meanOfComparator(uint32_t count);
@@ -83,7 +70,6 @@ private:
     struct Borrowed {
         RegisterField field;
         uint32_t former;
-        std::optional<uint32_t> driven = {}; // what an output holds since
     };
 
     uint32_t readWhole(RegisterField field) const;

@@ -241,9 +241,7 @@ void FirstGenerationCalibration::write(std::initializer_list<std::pair<Register,
 {
     for (const auto& [offset, value] : values) {
         (offset >= OutputClock ? m_outputsUsed : m_inputsUsed) = true;
-        if (offset >= FirstOutputSample) {
-            borrowOutput({offset}, value);
-        } else if (offset == FirstInputGain || offset == OutputEnable || offset == OutputRanges) {
+        if (offset == FirstInputGain || offset == OutputEnable || offset >= OutputRanges) {
             borrow({offset}, value);
         } else {
             set({offset}, value);

@@ -2,6 +2,7 @@
 #ifndef OUTPUT_RANGE_CODES_H
 #define OUTPUT_RANGE_CODES_H
 
+#include <algorithm>
 #include <span>
 
 #include "drivers/common/analog/output_ranges.h"
@@ -10,10 +11,8 @@ constexpr std::span<const VRG_INFO> kCalibratedOutputRanges = std::span(kCardOut
 
 constexpr uint32_t rowOf(const VRG_INFO& range)
 {
-    return range.VrgType == V_Neg10To10 ? 0
-           : range.VrgType == V_Neg5To5 ? 1
-           : range.VrgType == V_0To10   ? 2
-                                        : 3;
+    const auto row = std::ranges::find(kCalibratedOutputRanges, range.VrgType, &VRG_INFO::VrgType);
+    return uint32_t(row - kCalibratedOutputRanges.begin());
 }
 
 constexpr uint32_t rangeCodeOf(const VRG_INFO& range)

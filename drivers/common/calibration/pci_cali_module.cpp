@@ -129,7 +129,7 @@ ErrorCode PciCaliModule::startOutput(const CaliSubject& subject, CaliCodes& code
             return ErrorFuncBusy;
         }
     }
-    borrowOutput(outputCode(place), pointOf(place, place.kind) << m_spec.outputs->codeShift);
+    borrow(outputCode(place), pointOf(place, place.kind) << m_spec.outputs->codeShift);
     return readCodes(subject, codes);
 }
 
@@ -209,7 +209,7 @@ PciCaliModule::TrimGoal PciCaliModule::outputGoal(const CaliSubject& subject, Ca
     const uint32_t point = pointOf(place, kind);
     const double asInput = isBipolar(*place.range) ? 2 * point - ldexp(1, int(m_spec.codeBits)) : point;
     const auto read = [this, &place, point] {
-        borrowOutput(outputCode(place), point << m_spec.outputs->codeShift);
+        borrow(outputCode(place), point << m_spec.outputs->codeShift);
         return measure();
     };
     return {subject.trims[uint32_t(kind)], CaliWindow::around(asInput, kTolerance), read};

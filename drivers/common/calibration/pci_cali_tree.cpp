@@ -17,9 +17,6 @@ constexpr CaliText kConnectToReference = {
     L"請使用精度高於6.5位數的數位電錶測量板卡上的{1}(正極)和{2}(負極)之間的電壓。如果測量的值不在範圍({3})內，請調整參考電壓的參數值。"};
 
 constexpr CaliText kInputsManual = {L"AI Manual Calibration", L"模拟输入手动校准", L"模擬輸入手動校準"};
-constexpr CaliText kAmplifier = {L"Programmable Gain Amplifier Calibration", L"增益放大器校准", L"增益放大器校準"};
-constexpr CaliText kBipolar = {
-    L"Bipolar Offset Calibration and Gain Calibration", L"双极性输入范围的偏移和增益校准", L"雙極性輸入範圍的偏移和增益校準"};
 constexpr CaliText kBipolarOffset = {L"Bipolar Offset Calibration", L"双极性输入范围的偏移校准", L"雙極性輸入範圍的偏移校準"};
 constexpr CaliText kBipolarGain = {L"Bipolar Gain Calibration", L"双极性输入范围的增益校准", L"雙極性輸入範圍的增益校準"};
 constexpr CaliText kUnipolar = {L"Unipolar Offset Calibration", L"单极性输入范围的偏移校准", L"單極性輸入範圍的偏移校準"};
@@ -48,10 +45,6 @@ constexpr CaliText kChooseOutput = {
     L"Calibrate the offset and gain, so that these two parameters are within their respective ranges.",
     L"请选择要校准的模拟输出通道和相应的输出范围。\r\n循环校准偏移量和增益值，当这两个参数均在各自的有效范围内后，再停止校准。",
     L"請選擇要校準的模擬輸出通道和相應的輸出範圍。\r\n循環校準偏移量和增益值，當這兩個參數均在各自的有效範圍內后，再停止校準。"};
-constexpr CaliText kExecuteOutput = {
-    L"Execute the Offset calibration and Gain calibration for analog output {channel}.",
-    L"模拟输出通道{channel}的偏移和增益校准。",
-    L"模擬輸出通道{channel}的偏移和增益校準。"};
 constexpr CaliText kChooseAndMeasureOutput = {
     L"Please use a digital multi-meter(DMM) with at least 6.0 digits of resolution, Choose one of the analog output "
     L"channels to be calibrated and connect the digital multi-meter(DMM) with precision not less than 6.5 digits to "
@@ -66,15 +59,6 @@ constexpr CaliText kChooseAndMeasureOutput = {
     L"請使用精度高於6.5位數的數位電錶。選擇要校準的模擬輸出通道，並將數位電錶連接到該通道的正負極兩端上，"
     L"隨後再選擇要校準的輸出範圍，並將數位電錶切換到直流電壓量測模式。\r\n"
     L"如果測量的值不在指定的範圍內，請調整參數值。先校準偏移量，再校準增益值，循環校準，直到這兩個參數均在各自的有效範圍內。"};
-constexpr CaliText kMeasureOutput = {
-    L"Connect a digital multi-meter (DMM) with precision not less than 6.5 digits to the output terminals of the "
-    L"analog output {channel}.\r\n"
-    L"Configure the DMM to DC voltage (DCV) mode, and execute the Offset calibration and Gain calibration.\r\n"
-    L"Note: Repeatedly calibrate the offset and gain, these parameters must be within their respective ranges.",
-    L"请使用精度高于6.5位数的数字万用表连接到模拟输出通道{channel}的正负极两端上，并将数字万用表切换为数字信号测量模式。"
-    L"循环校准偏移量和增益值，当这两个参数均在各自的有效范围内后，再停止校准。",
-    L"請使用精度高於6.5位數的數位電錶測量連接到模擬輸出通道{channel}的正負極兩端上，并將數位電錶切換到數字信號量測模式。"
-    L"循環校準偏移量和增益值，當這兩個參數均在各自的有效範圍內后，再停止校準。"};
 // clang-format on
 
 void addSubject(CaliSection& section, CaliSubject subject)
@@ -103,15 +87,15 @@ CaliSolution automaticInputs(const PciCaliSpec& spec)
         addSubject(solution.sections.back(),
                    {.description = spec.automaticSubject, .instruction = texts::kClickStart, .trims = trims});
     };
-    add(0x102, kAmplifier, {AmplifierTrim});
-    add(0x202, kBipolar, {BipolarOffsetTrim, BipolarGainTrim});
+    add(0x102, texts::kAmplifier, {AmplifierTrim});
+    add(0x202, texts::kBipolar, {BipolarOffsetTrim, BipolarGainTrim});
     add(0x302, kUnipolar, {UnipolarOffsetTrim});
     return solution;
 }
 
 CaliSolution manualInputs(const PciCaliSpec& spec)
 {
-    CaliSection bipolar = {0x100 | spec.manualSolution, kInputsByHand, kBipolar, kManualOrder};
+    CaliSection bipolar = {0x100 | spec.manualSolution, kInputsByHand, texts::kBipolar, kManualOrder};
     addSubject(bipolar, {.description = kBipolarOffset,
                          .instruction = texts::kThenTheOther,
                          .target = spec.bipolarOffset.target,
@@ -140,15 +124,16 @@ void addOutputs(CaliTree& tree, const PciCaliOutputs& outputs)
             const uint32_t trim = FirstOutputTrim + 2 * channel;
             const CaliPlace place = {channel, &range};
             automatic.sections.push_back(
-                {id | automatic.id, kOutputsBatch, texts::kOutputRange, kExecuteOutput, place});
+                {id | automatic.id, kOutputsBatch, texts::kOutputRange, texts::kExecuteOutput, place});
             addSubject(automatic.sections.back(), {.description = kOffsetAndGainOfOutput,
                                                    .instruction = texts::kClickStart,
                                                    .place = place,
                                                    .trims = {trim, trim + 1}});
             const auto& [offset, gain] = outputs.points[rowOf(range)];
-            manual.sections.push_back(offsetAndGainByHand(
-                {id | manual.id, kOutputsByHand, texts::kOutputRange, kMeasureOutput, place},
-                {offset.target, gain.target}, trim, kByteCodes));
+            manual.sections.push_back(
+                offsetAndGainByHand({id | manual.id, kOutputsByHand, texts::kOutputRange,
+                                     texts::kMeasureOutput.with(L"6.5"), place},
+                                    {offset.target, gain.target}, trim, kByteCodes));
         }
     }
     tree.solutions.push_back(automatic);

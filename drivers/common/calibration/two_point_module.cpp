@@ -144,15 +144,6 @@ std::optional<uint32_t> TwoPointModule::measure(uint32_t channel) const
 }
 
 // A stop between the two subjects of a range comes too late for the second one.
-void TwoPointModule::run(const CaliSection& section)
-{
-    for (const CaliSubject& subject : section.subjects) {
-        if (!runStep(subject, [&](CaliCodes& codes) { return calibrate(subject, codes); })) {
-            return;
-        }
-    }
-}
-
 bool TwoPointModule::calibrate(const CaliSubject& subject, CaliCodes& codes)
 {
     const bool isSecond = subject.place.isGain();

@@ -68,7 +68,6 @@ protected:
     // volts. By default these are zero and the end of the range.
     virtual double feed(const CaliPlace& place, CaliKind point);
     // A range has a subject for both codes, or one for each: then the first one's step finds both.
-    void run(const CaliSection& section) override;
     bool calibrate(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode cleanUp(CaliWork ended) override;
     bool canLoad() const override { return !anyClockedWorkRuns(); }

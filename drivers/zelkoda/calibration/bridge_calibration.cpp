@@ -13,8 +13,8 @@ constexpr uint32_t kExcitationMask = 3 << kExcitationShift;
 
 // The output of a bridge, as a part of its excitation
 constexpr const VRG_INFO& kWidestRange = *std::ranges::max_element(kBridgeRanges, {}, &VRG_INFO::RangeHigh);
-constexpr double kSignals[] = {0, 0.8};       // that the user applies for offset and gain
-constexpr double kLargestBridgeError = 0.025; // of any converter, as a part of all codes
+constexpr double kSignals[] = {0, 0.8}; // that the user applies for offset and gain
+constexpr double kLargestError = 0.025; // of any converter, as a part of all codes
 
 constexpr double kMidScale = 0x800000;
 constexpr uint32_t kHighestCode = 0xFFFFFF;
@@ -102,7 +102,7 @@ bool BridgeCalibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
     const std::optional<uint32_t> code = codeOf({.value = kSignals[place.isGain()],
                                                  .range = &kWidestRange,
                                                  .highestCode = kHighestCode,
-                                                 .largestError = kLargestBridgeError},
+                                                 .largestError = kLargestError},
                                                 readIn);
     if (!code || !setTrim(subject, subject.trims[0], *code)) {
         return false;
@@ -118,7 +118,7 @@ ErrorCode BridgeCalibration::cleanUp(CaliWork ended)
 {
     const ErrorCode result = firstFailure({
         m_configuration ? writeConfiguration(controller(), *m_configuration) : Success,
-        ended == CaliWork::Run || m_codesChanged ? m_converters.resendSettings() : Success,
+        ended == CaliWork::Run || m_codesChanged ? m_inputs->resendSettings() : Success,
     });
     if (result == Success || m_kernel.frozen()) {
         m_configuration.reset();

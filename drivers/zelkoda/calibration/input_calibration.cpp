@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr double kLargestError = 0.07; // of a sound converter, as a part of all codes
+
 // Milliseconds
 constexpr uint32_t kWaitingStep = 1; // in which other callers get the device
 constexpr uint32_t kSettlingTime = 100;
@@ -15,26 +17,10 @@ constexpr uint32_t kReadingCodes = 0xFF;
 
 } // namespace
 
-InputCalibration::InputCalibration(DeviceModule& device, const InputCaliSpec& spec)
-    : InputCalibration(device, inputTree(spec))
-{
-}
-
-InputCalibration::InputCalibration(DeviceModule& device, CaliTree tree)
-    : KodaCalibration(device, std::move(tree), device.find<AiModule>()->channels())
-    , m_converters(*device.find<AiModule>())
-{
-}
-
-ErrorCode InputCalibration::refuse(ObjectId, CaliWork asked) const
-{
-    return asked == CaliWork::Run ? ErrorParamNotSpted : ErrorFuncNotSpted;
-}
-
 // A run has written the whole word of each channel, not only its gain.
 ErrorCode InputCalibration::cleanUp(CaliWork ended)
 {
-    return firstFailure({giveRangesBack(), ended == CaliWork::Run ? m_converters.resendSettings() : Success});
+    return firstFailure({giveRangesBack(), ended == CaliWork::Run ? m_inputs->resendSettings() : Success});
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -72,7 +58,7 @@ ErrorCode InputCalibration::readCodes(const CaliSubject& subject, CaliCodes& cod
 
 ErrorCode InputCalibration::readAllCodes()
 {
-    const bool isShort = m_converters.spec().calibration.codeSize == sizeof(uint16_t);
+    const bool isShort = m_inputs->spec().calibration.codeSize == sizeof(uint16_t);
     const VRG_INFO* selected = nullptr;
     for (const CaliSection& section : m_sections) {
         const CaliPlace& place = section.place;
@@ -92,7 +78,7 @@ ErrorCode InputCalibration::readAllCodes()
 
 uint32_t InputCalibration::codeAt(uint32_t pair, CaliKind kind) const
 {
-    const CalibrationLayout& layout = m_converters.spec().calibration;
+    const CalibrationLayout& layout = m_inputs->spec().calibration;
     return layout.codes + (2 * pair + uint32_t(kind)) * layout.codeSize;
 }
 
@@ -135,7 +121,7 @@ void InputCalibration::showFormerCodes(const CaliSubject& subject, CaliCodes& co
 bool InputCalibration::keepSetUp(const CaliPlace& place)
 {
     const std::lock_guard hold(m_kernel);
-    const uint32_t sent = m_converters.settingsSent();
+    const uint32_t sent = m_inputs->settingsSent();
     return std::exchange(m_setUpAfter, sent) == sent || setUp(place) == Success;
 }
 
@@ -143,7 +129,7 @@ ErrorCode InputCalibration::setGain(uint32_t channel, uint32_t gain, uint8_t req
 {
     ControlTransfer gains = {.request = request, .address = kSetConfiguration};
     for (uint32_t each = 0; each < m_channels; each++) {
-        gains.data[each] = each == channel ? gain : m_converters.settingOf(AiModule::Gain, each);
+        gains.data[each] = each == channel ? gain : m_inputs->settingOf(AiModule::Gain, each);
     }
     const ErrorCode result = controller().write(ControlTransfer::Converters, gains);
     return result ? controller().write(ControlTransfer::Converters, gains) : Success; // as for a command
@@ -152,7 +138,7 @@ ErrorCode InputCalibration::setGain(uint32_t channel, uint32_t gain, uint8_t req
 bool InputCalibration::keepConverting(uint32_t channel)
 {
     uint32_t sample = 0;
-    return m_converters.ReadSamples(channel, 1, &sample, nullptr) == Success;
+    return m_inputs->ReadSamples(channel, 1, &sample, nullptr) == Success;
 }
 
 // The firmware takes any signal for the right one, and does not tell the code that it has made.
@@ -165,7 +151,7 @@ bool InputCalibration::makeCode(const CaliSubject& subject, CaliCodes& codes)
 bool InputCalibration::seesReference(const CaliSubject& subject, double& value)
 {
     const CaliPlace& place = subject.place;
-    const AiSpec& spec = m_converters.spec();
+    const AiSpec& spec = m_inputs->spec();
     const auto currents = std::ranges::find(spec.ranges, uint32_t(mA_Neg20To20), &VRG_INFO::VrgType);
     const KnownSignal signal = {
         .value = place.isGain() ? referenceOf(*place.range, spec.calibration.references).span : 0,
@@ -174,25 +160,20 @@ bool InputCalibration::seesReference(const CaliSubject& subject, double& value)
         .highestCode = subject.limits->high,
         .largestError = kLargestError,
     };
-    bool isElsewhere = false;
-    const auto switchTo = [&](const VRG_INFO& range) {
-        isElsewhere = &range != place.range;
-        return setUp({place.channel, &range}) == Success && pause(kSettlingTime);
-    };
     const auto readIn = [&](const VRG_INFO& range) {
-        return &range == place.range || switchTo(range) ? read(place.channel, isElsewhere ? nullptr : &value)
-                                                        : std::nullopt;
+        const bool isReady = setUp({place.channel, &range}) == Success && pause(kSettlingTime);
+        return isReady ? read(place.channel, &value) : std::nullopt;
     };
-    return codeOf(signal, readIn) && (!isElsewhere || switchTo(*place.range));
+    return codeOf(signal, readIn) && readIn(*place.range); // back in its own, where the code is made
 }
 
 std::optional<uint32_t> InputCalibration::read(uint32_t channel, double* value)
 {
     uint32_t sample = 0;
-    if (m_converters.ReadSamples(channel, 1, &sample, value) != Success) {
+    if (m_inputs->ReadSamples(channel, 1, &sample, value) != Success) {
         return std::nullopt;
     }
-    return sample >> m_converters.spec().calibration.shift;
+    return sample >> m_inputs->spec().calibration.shift;
 }
 
 bool InputCalibration::commandCode(const CaliSubject& subject)
@@ -283,17 +264,13 @@ ErrorCode Koda253Calibration::section_Prepare(ObjectId id)
         return ErrorPrivilegeNotHeld;
     }
     const std::lock_guard hold(m_kernel);
-    if (work() != CaliWork::None || clockedWorkRuns(*section)) {
-        return ErrorFuncBusy;
-    }
-    m_prepared = section;
-    m_switched = true;
-    m_kernel.claim().take(channelsTaken(section->subjects[0], CaliWork::Run));
-    const ErrorCode result = setUp(section->place);
-    if (result != Success) {
-        undoPreparation();
-    }
-    return result;
+    const auto switchChannel = [&] {
+        m_prepared = section;
+        m_switched = true;
+        return setUp(section->place);
+    };
+    return work() == CaliWork::None ? setDeviceUp(section->subjects[0], CaliWork::Run, switchChannel)
+                                    : ErrorFuncBusy;
 }
 
 // The run sets the channel up again, since the program's ranges may have been sent in between.

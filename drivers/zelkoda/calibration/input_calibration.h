@@ -4,7 +4,6 @@
 #ifndef KODA_INPUT_CALIBRATION_H
 #define KODA_INPUT_CALIBRATION_H
 
-#include "drivers/common/analog/ai_module.h"
 #include "drivers/zelkoda/calibration/input_trees.h"
 #include "drivers/zelkoda/calibration/koda_calibration.h"
 #include "drivers/zelkoda/converter_setup.h"
@@ -12,12 +11,15 @@
 // As it stands, that of the KODA-238.
 class InputCalibration : public KodaCalibration {
 public:
-    InputCalibration(DeviceModule& device, const InputCaliSpec& spec);
+    InputCalibration(DeviceModule& device, const InputCaliSpec& spec)
+        : KodaCalibration(device, inputTree(spec))
+    {
+    }
 
     uint32_t getSolutionList(uint32_t capacity, ObjectId* list) override;
 
 protected:
-    InputCalibration(DeviceModule& device, CaliTree tree);
+    using KodaCalibration::KodaCalibration;
 
     // ---- Where the modules differ
     // Shows the codes of all subjects that show none yet.
@@ -41,7 +43,6 @@ protected:
         return {.inputs = 1u << subject.place.channel};
     }
     ErrorCode cleanUp(CaliWork ended) override;
-    ErrorCode refuse(ObjectId id, CaliWork asked) const override;
 
     // The other channels get the program's.
     ErrorCode setGain(uint32_t channel, uint32_t gain, uint8_t request = kAllWords);
@@ -50,9 +51,6 @@ protected:
     std::optional<uint32_t> read(uint32_t channel, double* value); // the latest code
     bool commandCode(const CaliSubject& subject);                  // of the signal that its channel has
 
-    static constexpr double kLargestError = 0.07; // of a sound converter, as a part of all codes
-
-    AiModule& m_converters;
     const std::vector<CaliSection>& m_sections = m_tree.solutions[0].sections;
     std::map<ObjectId, uint32_t> m_lastCodes; // as read or made, whatever the subjects show
 

@@ -114,6 +114,7 @@ CaliTree treeOf(const CaliSolution& solution, CodeLimits limits, uint32_t clocke
         .clockedStates = {clockedState},
         .sectionCodes = 0,
         .runsShowOldCodes = true,
+        .noSection = ErrorParamNotSpted,
     };
 }
 

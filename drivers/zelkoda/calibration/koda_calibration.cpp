@@ -2,9 +2,9 @@
 
 #include "drivers/common/analog/scale_map.h"
 
-KodaCalibration::KodaCalibration(DeviceModule& device, CaliTree tree, uint32_t channels)
+KodaCalibration::KodaCalibration(DeviceModule& device, CaliTree tree)
     : CaliModule(device, std::move(tree))
-    , m_channels(channels)
+    , m_channels(m_inputs ? m_inputs->channels() : m_outputs->spec().channels)
 {
 }
 
@@ -12,12 +12,13 @@ KodaCalibration::KodaCalibration(DeviceModule& device, CaliTree tree, uint32_t c
 void KodaCalibration::restored()
 {
     CaliModule::restored();
-    giveRangesBack();
+    if (!m_given.empty()) {
+        cleanUp(CaliWork::Adjustment);
+    }
 }
 
 ErrorCode KodaCalibration::readTrim(uint32_t number, uint32_t& code)
 {
-    const std::lock_guard hold(m_kernel);
     return controller().readRegister(number, code);
 }
 

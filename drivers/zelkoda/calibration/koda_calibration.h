@@ -12,7 +12,7 @@ public:
     void restored() override;
 
 protected:
-    KodaCalibration(DeviceModule& device, CaliTree tree, uint32_t channels);
+    KodaCalibration(DeviceModule& device, CaliTree tree);
 
     ErrorCode readTrim(uint32_t number, uint32_t& code) override;
     ErrorCode writeTrim(uint32_t number, uint32_t code) override;

@@ -1,6 +1,7 @@
 #include "drivers/zelkoda/calibration/output_calibration.h"
 
 #include "drivers/common/calibration/cali_texts.h"
+#include "drivers/zelkoda/analog_output.h"
 
 namespace {
 
@@ -62,6 +63,7 @@ CaliTree tree()
         .unlisted = {.instruction = kSpin, .limits = CodeLimits{0, 0}},
         .goldBackup = true,
         .clockedStates = {kClockedOutputs249.state.state},
+        .noSubject = ErrorParamOutOfRange,
         .noCodes = Success,
         .stopsAnyAdjustment = true,
     };
@@ -70,8 +72,7 @@ CaliTree tree()
 } // namespace
 
 Koda249Calibration::Koda249Calibration(DeviceModule& device)
-    : KodaCalibration(device, tree(), kOutputs249.channels)
-    , m_converters(*device.find<Koda249Outputs>())
+    : KodaCalibration(device, tree())
 {
 }
 
@@ -93,11 +94,6 @@ ErrorCode Koda249Calibration::subject_ManualAdjSetCode(ObjectId id, uint32_t cou
     const CaliSubject* started = adjusted();
     return CaliModule::subject_ManualAdjSetCode(started && m_tree.subject(id) ? started->id : id, count,
                                                 codes);
-}
-
-ErrorCode Koda249Calibration::refuse(ObjectId, CaliWork asked) const
-{
-    return asked == CaliWork::Adjustment ? ErrorParamOutOfRange : ErrorFuncNotSpted;
 }
 
 // The block shows the new codes when the ranges are sent, and the maps follow it.
@@ -129,7 +125,7 @@ ErrorCode Koda249Calibration::startAdjustment(const CaliSubject& subject, CaliCo
 ErrorCode Koda249Calibration::adjust(const CaliSubject& subject, CaliCodes& codes)
 {
     const CaliPlace& place = subject.place;
-    if (m_converters.gainOf(place.channel) != place.range->Gain) {
+    if (m_outputs->gainOf(place.channel) != place.range->Gain) {
         return ErrorFuncNotInited;
     }
     if (ErrorCode result = writeTrim(subject.trims[0], codes.codes[0])) {
@@ -138,7 +134,7 @@ ErrorCode Koda249Calibration::adjust(const CaliSubject& subject, CaliCodes& code
     ControlTransfer samples = {.request = kAllWords, .address = kSetSamples};
     for (uint32_t channel = 0; channel < m_channels; channel++) {
         samples.data[channel] =
-            channel == place.channel ? codes.codes[0] << 16 : m_converters.programsSample(channel);
+            channel == place.channel ? codes.codes[0] << 16 : m_outputs->programsSample(channel);
     }
     return controller().write(ControlTransfer::Outputs, samples);
 }
@@ -146,5 +142,5 @@ ErrorCode Koda249Calibration::adjust(const CaliSubject& subject, CaliCodes& code
 ErrorCode Koda249Calibration::cleanUp(CaliWork ended)
 {
     const ErrorCode result = giveRangesBack();
-    return result || ended == CaliWork::Look ? result : m_converters.resendSamples(0, m_channels);
+    return result || ended == CaliWork::Look ? result : m_outputs->resendSamples(0, m_channels);
 }

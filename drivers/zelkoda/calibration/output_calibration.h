@@ -3,7 +3,6 @@
 #ifndef KODA_OUTPUT_CALIBRATION_H
 #define KODA_OUTPUT_CALIBRATION_H
 
-#include "drivers/zelkoda/analog_output.h"
 #include "drivers/zelkoda/calibration/koda_calibration.h"
 
 class Koda249Calibration : public KodaCalibration {
@@ -22,10 +21,6 @@ protected:
     ErrorCode startAdjustment(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode adjust(const CaliSubject& subject, CaliCodes& codes) override;
     ErrorCode cleanUp(CaliWork ended) override;
-    ErrorCode refuse(ObjectId id, CaliWork asked) const override;
-
-private:
-    Koda249Outputs& m_converters;
 };
 
 #endif
