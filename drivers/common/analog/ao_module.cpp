@@ -79,8 +79,11 @@ ErrorCode AoModule::write(Scan scan, const uint32_t* samples)
     if ((m_kernel.claim().barred().outputs & written) != 0) {
         return ErrorFuncBusy;
     }
-    m_awaitRest &= ~written;
-    return put(scan, samples);
+    const ErrorCode result = put(scan, samples);
+    if (result == Success) {
+        m_awaitRest &= ~written;
+    }
+    return result;
 }
 
 ErrorCode AoModule::put(Scan scan, const uint32_t* samples)
@@ -109,9 +112,7 @@ ErrorCode AoModule::sendSamples(Scan scan, const uint32_t* samples) const
     for (uint32_t i = 0; i < scan.count; i++) {
         memcpy(request.samples + i * m_spec.sampleSize, &samples[i], m_spec.sampleSize);
     }
-    // An output that goes to rest in a new range has only this chance: a program that tries again finds the
-    // range set.
-    return m_kernel.requestSurely(IOCTL_AO_WRITE_CH, &request) ? Success : ErrorDeviceIoTimeOut;
+    return m_kernel.request(IOCTL_AO_WRITE_CH, &request) ? Success : ErrorDeviceIoTimeOut;
 }
 
 ErrorCode AoModule::scale(const double* values, uint32_t* samples, uint32_t count, Scan scan,

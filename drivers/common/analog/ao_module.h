@@ -85,7 +85,7 @@ private:
     // reference was not told.
     ScaleMap m_maps[kMaxOutputs];
     std::optional<uint32_t> m_written[kMaxOutputs];
-    uint32_t m_awaitRest = 0; // outputs whose range has changed while they were adjusted, a bit for each
+    uint32_t m_awaitRest = 0; // outputs that have yet to go to rest in a new range, a bit for each
     uint32_t m_settingsSent = 0;
 };
 
