@@ -208,6 +208,17 @@ TEST_F(RemoteDigital, ASlaveThatWasAwayIsAskedForItsSettings)
     EXPECT_EQ(readProperty<uint8_t>(lines, CFG_DoReflectWdtLockValue), 0);
 }
 
+// However a slave writes "true".
+TEST_F(RemoteDigital, AFlagIsSetWhenItIsNot0)
+{
+    Slave& slave = hang(ProductLumo391);
+    slave.setEntry(channelObject(1), 2, 0xFF);
+    const Control inputs(CtrlInstantDi, slave);
+    ASSERT_EQ(inputs.selected, Success);
+    DaqModule& lines = *static_cast<DaqModule*>(TDaqCtrlBase_getModule(inputs));
+    EXPECT_EQ(readProperty<uint8_t>(lines, CFG_DoReflectWdtLockValue), 0b0010);
+}
+
 // It has its outputs at other places of the image.
 TEST_F(RemoteDigital, ASparePartOfTheOtherBuildServesOnceItIsBack)
 {

@@ -30,7 +30,7 @@ ErrorCode DaqDioImpl::copySettings()
         for (uint16_t channel = 0; channel < count; channel++) {
             uint16_t value = flags[channel];
             first = first ? first : check(getSetting(m_slave, setting, channel, &value));
-            flags[channel] = uint8_t(value);
+            flags[channel] = value != 0;
         }
     };
     copyFlags(kInputFilterEnabled, m_inputPorts, m_filterEnabled);
