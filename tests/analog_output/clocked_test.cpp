@@ -191,6 +191,26 @@ TEST(ClockedOutput, TellsWhatEachUnderrunHasMissed)
     }
 }
 
+// Also when the module has refused to put it at rest before the run.
+TEST(ClockedOutput, LeavesAnOutputWhereItEndsWhenAnotherOneGetsItsRange)
+{
+    for (const uint32_t product : kClockedProducts) {
+        Player player(product);
+        player.card.answer(IOCTL_AO_WRITE_CH, [&, isFirst = true](const sim::Request& request) mutable {
+            sim::Module& outputs = player.terminals;
+            return std::exchange(isFirst, false) ? EIO : outputs.serve(request);
+        });
+        const uint32_t last = player.channels - 1;
+        const ValueRange range = TAoChannel_getValueRange(player.channel(last));
+        TAoChannel_setValueRange(player.channel(last), V_Neg10To10);
+        player.start(false);
+        player.clocked.play(kScans + 1);
+        const double end = player.terminals.value(last);
+        EXPECT_EQ(TAoChannel_setValueRange(player.channel(0), range), Success);
+        EXPECT_EQ(player.terminals.value(last), end);
+    }
+}
+
 // The handler that refills the buffer is often called first.
 TEST(ClockedOutput, TellsWhatAnUnderrunHasMissedThoughItIsRefilled)
 {

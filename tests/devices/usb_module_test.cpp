@@ -192,6 +192,27 @@ TEST(UsbModules, AnswerWhileTheyComeAndGo)
     }
 }
 
+TEST(UsbModules, KeepTheirSettingsWhenTheyGoAmidTheirReturn)
+{
+    sim::Kernel kernel;
+    sim::Card& card = kernel.plugIn(ProductRV302);
+    const OpenDevice device(card);
+    constexpr uint32_t kOwnSetting = 0x60B0;
+    card.block.set(kOwnSetting, uint8_t(0xA5));
+    card.unplug();
+    EXPECT_EQ(device->OnDeviceStateChanged(kDeviceRemoved), Success);
+    card.replug();
+    card.answer(IOCTL_AI_SET_CH, [&](const sim::Request&) {
+        card.unplug();
+        return ENODEV;
+    });
+    EXPECT_EQ(device->OnDeviceStateChanged(kBack), ErrorDeviceNotExist);
+    card.answer(IOCTL_AI_SET_CH, [](const sim::Request&) { return 0; });
+    card.replug();
+    EXPECT_EQ(device->OnDeviceStateChanged(kBack), Success);
+    EXPECT_EQ(card.block.get<uint8_t>(kOwnSetting), 0xA5);
+}
+
 TEST(UsbModules, CanBeClosedWhileTheyAreAway)
 {
     sim::Kernel kernel;

@@ -48,10 +48,13 @@ ErrorCode AoModule::WriteSamples(uint32_t start, uint32_t count, void* raw, doub
     return Success;
 }
 
+// Nor will they go to rest for a range that they had before.
 void AoModule::forgetSamples(Scan scan)
 {
     for (uint32_t i = 0; i < scan.count; i++) {
-        m_written[(scan.start + i) % m_spec.channels].reset();
+        const uint32_t channel = (scan.start + i) % m_spec.channels;
+        m_written[channel].reset();
+        m_awaitRest &= ~(1u << channel);
     }
 }
 

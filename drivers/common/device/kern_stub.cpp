@@ -187,8 +187,25 @@ ErrorCode DaqKernStub::reconnect(uint8_t*& newBlock)
     return Success;
 }
 
+// Another opener that only reads is always let in.
+bool DaqKernStub::isPresent() const
+{
+    DEVFD descriptor = -1;
+    void* block = nullptr;
+    const ErrorCode result =
+        DeviceOpenKernDevice(uint32_t(m_number), ModeRead, m_blockSize, &descriptor, &block);
+    DeviceCloseKernDevice(m_blockSize, descriptor, block);
+    return result == Success;
+}
+
 ErrorCode DaqKernStub::takeBlock(uint8_t* newBlock)
 {
+    // Gone again, and perhaps without its settings: the old block keeps them for the next return.
+    if (!isPresent()) {
+        zelPlatform.munmap(newBlock, m_blockSize);
+        disconnect();
+        return ErrorDeviceNotExist;
+    }
     if (!replaceBlock(newBlock)) {
         disconnect();
         return ErrorMemoryNotEnough;

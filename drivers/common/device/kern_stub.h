@@ -98,6 +98,7 @@ private:
     bool insist(uint32_t number, uintptr_t argument) const;
     bool bindEvent(EventId id, HANDLE handle) const;
     void disconnect();
+    bool isPresent() const;
     bool replaceBlock(void* memory);
 
     std::recursive_mutex m_lock;
