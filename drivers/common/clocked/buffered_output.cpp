@@ -54,14 +54,17 @@ ErrorCode BufferedOutput::provideRing(uint32_t samples)
 {
     const uint64_t size = uint64_t(samples) * m_kind.sampleSize;
     const std::vector<uint32_t> scanAtRest = m_module.scanAtRest();
-    if (size != m_ring.size() || scanAtRest != m_scanAtRest) {
-        if (size > SIZE_MAX || !m_ring.allocate(size_t(size))) {
-            return ErrorMemoryNotEnough;
-        }
+    const bool isKept = size == m_ring.size() && scanAtRest == m_scanAtRest;
+    const bool hasRing = isKept || (size <= SIZE_MAX && m_ring.allocate(size_t(size)));
+    if (!hasRing || !m_kernel.request(m_kind.setRing, m_ring.data())) {
+        return ErrorMemoryNotEnough;
+    }
+    // Only now: a ring that the kernel driver refuses can be larger than the machine's memory.
+    if (!isKept) {
         m_scanAtRest.assign(scanAtRest.size(), 0); // as new memory is
         followRanges();
     }
-    return m_kernel.request(m_kind.setRing, m_ring.data()) ? Success : ErrorMemoryNotEnough;
+    return Success;
 }
 
 void BufferedOutput::followRanges()
