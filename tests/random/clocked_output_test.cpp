@@ -164,13 +164,13 @@ private:
             rewind();
         }
         const auto beginOnce = [&] { // after a refused start, handlers of the former run are called
-            m_hasRun = true;
             m_stale = 0;
             m_underrunsTold = 0;
             m_endsTold = 0;
             return run();
         };
         EXPECT_EQ(m_bench.insist(beginOnce), Success);
+        m_hasRun = true;
     }
 
     void start()
