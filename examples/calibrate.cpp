@@ -4,7 +4,7 @@
 //     calibrate ["description of the device"]
 #include <chrono>
 #include <cstdio>
-#include <string_view>
+#include <cwchar>
 #include <thread>
 #include <vector>
 
@@ -97,7 +97,7 @@ int main(int argc, char** argv)
         std::printf("\n%ls\n%ls\n", TCaliSolution_getDescription(solution),
                     TCaliSolution_getInstruction(solution));
         for (CaliSectionImpl* section : itemsOf<CaliSectionImpl>(TCaliSolution_getSections(solution))) {
-            if (!std::wstring_view(TCaliSection_getTypeName(section)).ends_with(L".Batch")) {
+            if (!std::wcsstr(TCaliSection_getTypeName(section), L".Batch")) {
                 continue; // it needs a meter and a hand
             }
             if (!run(control, section)) {

@@ -1,7 +1,11 @@
-// Enters device nodes into the device table, as a boot or hot-plug program does, and lists the devices with
-// their modules.
+// Enters devices into the device table, as a boot or hot-plug program does, and lists all with their modules.
 //
 //     devices [/dev/daq0 ...]
+//     devices /dev/daq254 0x915=Lumo-334 0x915=Lumo-334 0x91C=Lumo-385
+//
+// The second form enters the modules on the EtherCAT bus, in their order. docs/devices.md has their products.
+#include <string.h>
+
 #include "example.h"
 #include "kvx_functions.h"
 
@@ -40,10 +44,30 @@ static void listModules(int32_t deviceNumber)
     KvxDeviceClose(device);
 }
 
+static void enterBus(const char* master, int count, char** modules)
+{
+    KvxDeviceResetActiveFlag(master); // a module that is present can't be entered again
+    for (int i = 0; i < count; i++) {
+        DEVICE_HWINFO module = {.BusSlot = i + 1, .DriverSpec = 4, .DriverName = "lumo300"};
+        char* name;
+        module.ProductId = strtoul(modules[i], &name, 0);
+        check(*name == '=' ? Success : ErrorParamNotSpted, modules[i]);
+        strncpy(module.DeviceName, name + 1, sizeof module.DeviceName - 1);
+        for (int other = 0; other <= i; other++) {
+            module.BoardId += strcmp(modules[other], modules[i]) == 0; // tells equal modules apart
+        }
+        check(KvxDeviceStartupExtECAT(master, &module), modules[i]);
+    }
+}
+
 int main(int argc, char** argv)
 {
-    for (int i = 1; i < argc; i++) {
-        check(KvxDeviceStartupInitialize(argv[i]), argv[i]);
+    if (argc > 1 && strcmp(argv[1], "/dev/daq254") == 0) {
+        enterBus(argv[1], argc - 2, argv + 2);
+    } else {
+        for (int i = 1; i < argc; i++) {
+            check(KvxDeviceStartupInitialize(argv[i]), argv[i]);
+        }
     }
     XArray* devices = TDeviceCtrl_getInstalledDevices();
     if (TArray_getLength(devices) == 0) {

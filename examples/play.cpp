@@ -1,11 +1,13 @@
 // Plays a wave form at a device's last analog output, by the device's own clock, and reads it back at the
-// last analog input. Connect the two with a wire. An output without a clock is set to the middle of its
-// range.
+// last analog input, if there is one. Connect the two with a wire. An output without a clock is set to the
+// middle of its range.
 //
 //     play ["description of the device"]
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <cstdio>
+#include <thread>
 #include <vector>
 
 #include "example.h"
@@ -19,6 +21,7 @@ constexpr double kMiddle = 2.5;    // so that the wave fits into every range tha
 constexpr double kTolerance = 0.1; // volts
 constexpr int kShownSamples = 16;  // one in so many
 constexpr int32_t kTimeout = 5000; // milliseconds
+constexpr int kSecondsAlone = 2;   // of playing, without an input
 
 // The buffer holds one period, and the device goes round and round it. A program with more to say would call
 // `TBufferedAoCtrl_SetData` again from a handler of `EvtBufferedAoDataTransmitted`.
@@ -40,8 +43,9 @@ void startPlaying(DaqCtrlBaseImpl* output)
 }
 
 // The second one that comes: the first may begin before the output's first sample.
-std::vector<double> readPeriod(DaqCtrlBaseImpl* input)
+std::vector<double> readPeriod(const char* description)
 {
+    DaqCtrlBaseImpl* input = openControl(CtrlWaveformAi, description);
     ConversionImpl* conversion = TWaveformAiCtrl_getConversion(input);
     check(TConversion_setChannelStart(conversion, TAiCtrlBase_getChannelCount(input) - 1), "Input channel");
     check(TConversion_setChannelCount(conversion, 1), "Number of inputs");
@@ -57,7 +61,22 @@ std::vector<double> readPeriod(DaqCtrlBaseImpl* input)
                                       nullptr, nullptr, nullptr),
               "Taking samples");
     }
+    TDaqCtrlBase_Dispose(input);
     return volts;
+}
+
+// Whether what was read is what was played.
+bool compare(const std::vector<double>& volts)
+{
+    for (size_t i = 0; i < volts.size(); i += kShownSamples) {
+        std::printf("%6.3f s %7.3f V %*s\n", double(i) / kRate, volts[i], std::max(1, int(volts[i] * 12)),
+                    "*");
+    }
+    const auto [lowest, highest] = std::minmax_element(volts.begin(), volts.end());
+    std::printf("Played %.3f to %.3f V, read %.3f to %.3f V.\n", kMiddle - kAmplitude, kMiddle + kAmplitude,
+                *lowest, *highest);
+    return std::abs(*lowest - (kMiddle - kAmplitude)) < kTolerance &&
+           std::abs(*highest - (kMiddle + kAmplitude)) < kTolerance;
 }
 
 void holdMiddle(const char* description)
@@ -85,22 +104,18 @@ int main(int argc, char** argv)
         return 0;
     }
     DaqCtrlBaseImpl* output = openControl(CtrlBufferedAo, description);
-    DaqCtrlBaseImpl* input = openControl(CtrlWaveformAi, description);
     startPlaying(output);
-    const std::vector<double> volts = readPeriod(input);
-    check(TBufferedAoCtrl_Stop(output, StopAtOnce), "Stopping the output");
-    TDaqCtrlBase_Dispose(input);
-    TDaqCtrlBase_Dispose(output);
-
-    for (size_t i = 0; i < volts.size(); i += kShownSamples) {
-        std::printf("%6.3f s %7.3f V %*s\n", double(i) / kRate, volts[i], std::max(1, int(volts[i] * 12)),
-                    "*");
+    bool isRight = true;
+    if (lacks(CtrlWaveformAi, description)) {
+        std::printf("%s plays %.3f to %.3f V. It has no input to read them back.\n", description,
+                    kMiddle - kAmplitude, kMiddle + kAmplitude);
+        std::this_thread::sleep_for(std::chrono::seconds(kSecondsAlone));
+    } else {
+        isRight = compare(readPeriod(description));
     }
-    const auto [lowest, highest] = std::ranges::minmax(volts);
-    std::printf("Played %.3f to %.3f V, read %.3f to %.3f V.\n", kMiddle - kAmplitude, kMiddle + kAmplitude,
-                lowest, highest);
-    if (std::abs(lowest - (kMiddle - kAmplitude)) > kTolerance ||
-        std::abs(highest - (kMiddle + kAmplitude)) > kTolerance) {
+    check(TBufferedAoCtrl_Stop(output, StopAtOnce), "Stopping the output");
+    TDaqCtrlBase_Dispose(output);
+    if (!isRight) {
         std::fprintf(stderr, "Is the last output connected to the last input?\n");
         return 1;
     }
