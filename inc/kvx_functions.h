@@ -99,6 +99,8 @@ ZEL_API ErrorCode KvxAoWriteSamples(void* module, uint32_t startChannel, uint32_
 
 // `*buffer` receives a ring of `count` raw samples for the program to fill, valid until the next `Prepare` or
 // `Release`; or the address 1, where only a control can fill it. A control that had the buffer loses it.
+// Before the run, acknowledge `EvtBufferedAoDataTransmitted` with the number of samples that you have filled
+// in: else its first signal offers the whole buffer, and a refill overwrites what has not been played.
 ZEL_API ErrorCode KvxBufferedAoPrepare(void* module, uint32_t count, void** buffer);
 
 // Turns `count` values into raw samples. `channel` is the first one's place in the scan on entry and the next
@@ -198,7 +200,10 @@ ZEL_API ErrorCode KvxCounterCompareClear(void* module, uint32_t counter);
 ZEL_API ErrorCode KvxDeviceStartupInitialize(const char* devicePath);
 
 // Enters a remote module behind the EtherCAT master at `devicePath` as present. It also gets the settings
-// that the database holds for its product.
+// that the database holds for its product. `identity` needs the `ProductId`; as `BusSlot` the `dwSlaveId` of
+// lumo300.h; a `BoardId` from 1 on that no equal module has; the `DriverSpec` 4; the `DriverName` "lumo300";
+// and a `DeviceName` for the description. First mark all modules as absent: one that is present answers
+// `ErrorFixNumberConflict`.
 ZEL_API ErrorCode KvxDeviceStartupExtECAT(const char* devicePath, const DEVICE_HWINFO* identity);
 
 // Marks the device of a node as absent or, for null, all devices. Its row stays, and fused devices stay

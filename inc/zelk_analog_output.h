@@ -1,7 +1,8 @@
 // Analog output: `CtrlInstantAo` writes on request, `CtrlBufferedAo` plays a buffer by the device's clock.
 //
-// A raw sample is the converter's code, of `TAoFeatures_getDataSize` bytes. A scaled one is a `double` in the
-// unit of the channel's range, such as volts or milliamperes.
+// A raw sample has `TAoFeatures_getDataSize` bytes, and the converter's code in those bits of it that
+// `TAoFeatures_getDataMask` names. A scaled one is a `double` in the unit of the channel's range, such as
+// volts or milliamperes.
 #ifndef ZELK_ANALOG_OUTPUT_H
 #define ZELK_ANALOG_OUTPUT_H
 
@@ -100,9 +101,9 @@ ZEL_API ErrorCode TAoChannel_setExtRefUnipolar(AoChannelImpl* channel, double va
 ZEL_API double TAoChannel_getExtRefBipolar(AoChannelImpl* channel);
 ZEL_API ErrorCode TAoChannel_setExtRefBipolar(AoChannelImpl* channel, double value);
 
-// The map from values to codes (on a KODA-249, to codes times 65,536), as pieces one behind the other. `size`
-// is in bytes: for the getter the room on entry, and the map's size on return. It is not set while the
-// control runs.
+// The map from values to codes, as pieces one behind the other. Shift a code to its place in a raw sample; on
+// a KODA-249 it stands there already. `size` is in bytes: for the getter the room on entry, and the map's
+// size on return. It is not set while the control runs.
 ZEL_API ErrorCode TAoChannel_getScaleTable(AoChannelImpl* channel, int32_t* size, MapFuncPiece* pieces);
 ZEL_API ErrorCode TAoChannel_setScaleTable(AoChannelImpl* channel, int32_t size, MapFuncPiece* pieces);
 

@@ -19,8 +19,9 @@
 //   getBuffer          The ring of raw samples; null without one. It belongs to the device and is valid until
 //                      the control prepares again or releases it. An output whose device keeps the ring to
 //                      itself gives the address 1. `GetData` and `SetData` work on every device. Who reads
-//                      the ring itself tells how much that was: `KvxEventClearFlag` takes the control's
-//                      module, such as `EvtBufferedAiDataReady`, the count and 0.
+//                      or fills the ring itself tells how much that was, also before an output starts:
+//                      `KvxEventClearFlag` takes the control's module, such as `EvtBufferedAiDataReady`, the
+//                      count and 0.
 //   getBufferCapacity  The ring's length in samples; 0 without one.
 //   getTrigger         Null for an index that this kind of control never has. The features tell how many of
 //                      the triggers the device has.

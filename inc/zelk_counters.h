@@ -11,7 +11,8 @@
 // `Read` gives a value for each of the first `count` counters of the range, without waiting; when the range
 // has fewer, it warns with `WarningParamOutOfRange` and leaves the rest of `values` as it was. After any
 // other answer but `Success` the values are the last good ones. A counter that isn't enabled reads 0 with
-// `Success`, like a dead signal. Without a range the answer is `ErrorFuncNotInited`.
+// `Success`, like a dead signal; those of remote modules count always. Without a range the answer is
+// `ErrorFuncNotInited`.
 #ifndef ZELK_COUNTERS_H
 #define ZELK_COUNTERS_H
 
@@ -35,7 +36,7 @@ ZEL_API CntrFeaturesImpl* TCntrCtrlBase_getFeatures(DaqCtrlBaseImpl* control);
 
 // The range. An instant control has none at first, which is a start of -1; it answers `ErrorFuncNotSpted` for
 // a first counter that can't do its work, and starts afresh when the range changes. A buffered control
-// answers `ErrorFuncBusy` while it runs.
+// answers `ErrorFuncBusy` while it runs, and warns when a new start leaves it fewer counters.
 ZEL_API int32_t TCntrCtrlBase_getChannelStart(DaqCtrlBaseImpl* control);
 ZEL_API ErrorCode TCntrCtrlBase_setChannelStart(DaqCtrlBaseImpl* control, int32_t start);
 ZEL_API int32_t TCntrCtrlBase_getChannelCount(DaqCtrlBaseImpl* control);

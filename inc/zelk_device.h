@@ -61,7 +61,8 @@ ZEL_API ErrorCode TDeviceCtrl_getDllVersion(DeviceCtrlImpl* device, int32_t leng
 ZEL_API int32_t TDeviceCtrl_getSupportedScenarios(DeviceCtrlImpl* device);
 
 // Description, board id and terminal board are also stored in the device table, and so outlast the program. A
-// description gets "-" for each "/".
+// description gets "-" for each "/". It stays with the number of the device's node; but a number behind
+// "BID#" in it becomes the device's board id whenever the device comes.
 ZEL_API ErrorCode TDeviceCtrl_getDescription(DeviceCtrlImpl* device, int32_t length, wchar_t* text);
 ZEL_API ErrorCode TDeviceCtrl_setDescription(DeviceCtrlImpl* device, int32_t length, const wchar_t* text);
 ZEL_API int32_t TDeviceCtrl_getBoardId(DeviceCtrlImpl* device);
@@ -153,8 +154,8 @@ ZEL_API ErrorCode KvxFusionDeviceGetChildren(int32_t fusedDevice, int32_t* count
 // ---------------------------------------------------------------------------------------------
 // Texts and units
 
-// The text of a number. The categories are L"ErrorCode", L"SignalDrop", L"ActiveSignal", L"BurnoutRetType",
-// L"CodingType", L"CountingType" and L"OutSignalType", among others. `length` is the room in characters.
+// The text of a number. The categories are L"ErrorCode", L"SignalDrop", L"ValueRange", L"ActiveSignal",
+// L"BurnoutRetType", L"CodingType", L"CountingType" and L"OutSignalType". `length` is the room in characters.
 // `ErrorParamNotSpted` for a number, or a text, that the category doesn't have.
 ZEL_API ErrorCode KvxEnumToString(const wchar_t* category, int32_t value, uint32_t length, wchar_t* text);
 ZEL_API ErrorCode KvxStringToEnum(const wchar_t* category, const wchar_t* text, int32_t* value);
