@@ -24,7 +24,7 @@ constexpr uint64_t kBaseAddressStep = 0x100000;
 
 } // namespace
 
-Card::Card(Place place, const Family& family, const Product& product, Clock& clock)
+Card::Card(Place place, const Family& family, const Product& product, Clock& clock, Whims& whims)
     : number(place.number)
     , slot(place.slot)
     , chassis(place.chassis)
@@ -32,6 +32,7 @@ Card::Card(Place place, const Family& family, const Product& product, Clock& clo
     , family(family)
     , product(product)
     , clock(clock)
+    , whims(whims)
     , block(nullptr, 0)
     , registers(nullptr, 0)
     , mailbox(nullptr, 0)
@@ -82,6 +83,7 @@ void Card::powerUp()
                   kFirstBaseAddress + at / sizeof(uint64_t) * kBaseAddressStep + family.registersAt);
     }
     m_routes.clear();
+    m_hiddenEnds.clear();
     synchronizeTime();
     for (const auto& each : m_modules) {
         each->powerUp();
@@ -209,8 +211,32 @@ void Card::signal(EventId event)
     }
     const auto handles = m_events.equal_range(event);
     for (auto handle = handles.first; handle != handles.second; ++handle) {
-        EventDevice::get().signal(handle->second);
+        const auto tell = [handle = handle->second] { EventDevice::get().signal(handle); };
+        whims.delayIf(Whim::LateSignals, tell);
+        if (whims.has(Whim::RepeatedSignals)) {
+            whims.delay(tell);
+        }
     }
+}
+
+ControlState Card::runState(uint32_t word) const
+{
+    return m_hiddenEnds.contains(word) ? Stopped : block.get<ControlState>(word);
+}
+
+void Card::setRunState(uint32_t word, ControlState state)
+{
+    m_hiddenEnds.erase(word);
+    if (state != Stopped || !whims.has(Whim::LateEnds)) {
+        block.set(word, state);
+        return;
+    }
+    m_hiddenEnds.insert(word);
+    whims.delay([=, this] {
+        if (m_hiddenEnds.erase(word) != 0) { // and no other run has begun
+            block.set(word, state);
+        }
+    });
 }
 
 bool Card::isPending(EventId event) const
@@ -242,6 +268,10 @@ void Card::replug()
     MachineLock lock;
     powerUp();
     m_present = true;
+    m_canBeOpened = false;
+    whims.delayIf(Whim::LateNodes, [this] { m_canBeOpened = true; });
+    m_servesRequests = false;
+    whims.delayIf(Whim::LateService, [this] { m_servesRequests = true; });
     signalPlugAndPlay("arrived");
 }
 

@@ -14,6 +14,7 @@
 #include "sim/clock.h"
 #include "sim/family.h"
 #include "sim/memory.h"
+#include "sim/whims.h"
 #include "zelkctrl.h"
 
 namespace sim {
@@ -28,7 +29,7 @@ struct Place {
 
 class ZEL_EXPORT Card {
 public:
-    Card(Place place, const Family& family, const Product& product, Clock& clock);
+    Card(Place place, const Family& family, const Product& product, Clock& clock, Whims& whims);
     Card(const Card&) = delete;
     Card& operator=(const Card&) = delete;
 
@@ -39,6 +40,7 @@ public:
     const Family& family;
     const Product& product;
     Clock& clock;
+    Whims& whims;
 
     Memory block;        // what the kernel shares with the driver
     Registers registers; // the register window; none on a USB module
@@ -90,6 +92,15 @@ public:
     void joinBench();
 
     // For its modules
+    // Gives a setting the value that it has until a driver sends another one.
+    template <class T>
+    void preset(uint32_t offset, T value)
+    {
+        block.set(offset, whims.has(Whim::NoPresets) ? T{} : value);
+    }
+    // The state of a run, by its word in the block.
+    ControlState runState(uint32_t word) const;
+    void setRunState(uint32_t word, ControlState state);
     void countEvents(uint32_t firstWord, std::initializer_list<EventWords> events);
     // Notes which value of the card's counter belongs to which time of the host.
     void synchronizeTime();
@@ -123,6 +134,9 @@ private:
     std::unique_ptr<MemoryFile> m_window;    // registers and mailbox; null for a USB module
     uint32_t m_boardId;
     bool m_present = true;
+    bool m_canBeOpened = true;
+    bool m_servesRequests = true;
+    std::set<uint32_t> m_hiddenEnds; // the states of runs that have ended, and the block does not say so yet
     std::map<Endpoint, uint32_t> m_routes; // until the module loses its power
     uint64_t m_signalFilter = 0;           // of the chassis, as programs set it
     std::deque<Request> m_requests;

@@ -103,7 +103,10 @@ struct Kernel::Calls {
         if (!card) {
             return realMachine.open(path, flags);
         }
-        return card->m_present ? card->m_blockFile->open(flags) : fail(ENODEV);
+        if (!card->m_present) {
+            return fail(ENODEV);
+        }
+        return card->m_canBeOpened ? card->m_blockFile->open(flags) : fail(EACCES);
     }
 
     static int close(int descriptor) { return realMachine.close(descriptor); }
@@ -114,6 +117,9 @@ struct Kernel::Calls {
             return EventDevice::get().request(request, argument); // may wait: the machine is not locked
         }
         MachineLock lock;
+        if (running && running->m_whims.interrupts()) {
+            return fail(EINTR);
+        }
         Card* card = cardBehind(descriptor);
         if (!card && hasMaster() && ethercat::Master::node().isBehind(descriptor)) {
             return running->m_master.request(uint32_t(request), reinterpret_cast<uint8_t*>(argument))
@@ -218,10 +224,18 @@ struct Kernel::Calls {
         return running ? running->m_pauseHandler : nullptr;
     }
 
+    static bool isLate()
+    {
+        MachineLock lock;
+        return running && running->m_whims.isLate();
+    }
+
     static void pause(uint32_t microseconds)
     {
         if (const auto handler = pauseHandler()) {
             handler(microseconds);
+        } else if (isLate()) {
+            realMachine.pause(microseconds);
         }
         std::this_thread::yield();
     }
@@ -306,6 +320,7 @@ Kernel::~Kernel()
     {
         MachineLock lock;
         running = nullptr;
+        windows.clear(); // threads may go on while the process ends
     }
     CloseOrvelloConfigDB();
     zelPlatform.configDatabase = realMachine.configDatabase;
@@ -369,7 +384,7 @@ Card& Kernel::plugIn(uint32_t productId, uint32_t chassis)
         };
         place.boardId = uint32_t(std::ranges::count_if(m_cards, isAlike));
     }
-    m_cards.push_back(std::make_unique<Card>(place, *family, product, m_clock));
+    m_cards.push_back(std::make_unique<Card>(place, *family, product, m_clock, m_whims));
     addToDatabase(identityOf(*m_cards.back()), m_cards.back()->path.c_str());
     return *m_cards.back();
 }

@@ -38,6 +38,9 @@ public:
     ethercat::Slave& hangOnBus(uint32_t productId);
     ethercat::Master& master() { return m_master; }
 
+    // The kernel driver is punctual and keeps its word, unless a test asks for another one.
+    Whims& whims() { return m_whims; }
+
     // Lets time pass, and the cards do what is due in it.
     void advance(uint64_t microseconds);
     // From now on time runs as it really does, and the cards go on by themselves.
@@ -65,6 +68,7 @@ private:
     ethercat::Master m_master{m_clock};
     std::function<void(uint32_t)> m_pauseHandler;
     std::jthread m_ticks; // ends before the cards go
+    Whims m_whims;        // likewise
 };
 
 } // namespace sim

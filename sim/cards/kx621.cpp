@@ -24,11 +24,11 @@ bool converts(const Memory& registers, uint32_t)
 // Instant reads begin with 100,000 samples a second of the internal clock.
 void powerUp(Card& card)
 {
-    card.block.set(0x90, 100e3);
-    card.block.set(0x98, SignalInternalClock);
-    card.block.set(0x9C, 1u); // ratio, tuning word and octave
-    card.block.set(0xA0, 549755814u);
-    card.block.set(0xA4, 0u);
+    card.preset(0x90, 100e3);
+    card.preset(0x98, SignalInternalClock);
+    card.preset(0x9C, 1u); // ratio, tuning word and octave
+    card.preset(0xA0, 549755814u);
+    card.preset(0xA4, 0u);
 }
 
 // The driver sets the clock itself: a synthesizer of 100 MHz and 32 bits, then two dividers.

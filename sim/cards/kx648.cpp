@@ -35,7 +35,7 @@ constexpr AnalogInputModel kInputs = {
     .latest = {.offset = 0x154, .step = 8, .converts = converts},
     .clocked =
         {
-            .layout = pciParameters(128),
+            .layout = pciParameters(128, false),
             .parameters = 212,
             .divider = {.timeBase = 100e6, .word = 28, .shared = true},
             .state = 344,

@@ -24,7 +24,7 @@ constexpr std::initializer_list<EventWords> kFirstGenerationEvents = {{EvtProper
                                                                       {EvtBufferedAiCacheOverflow}};
 
 // The settings of a clocked acquisition on the PCI cards and what was made after them.
-constexpr ParameterLayout pciParameters(uint32_t size)
+constexpr ParameterLayout pciParameters(uint32_t size, bool oneRecord = true)
 {
     return {.size = size,
             .mark = 0x00,
@@ -36,6 +36,7 @@ constexpr ParameterLayout pciParameters(uint32_t size)
             .sectionLength = 0x20,
             .sectionCount = 0x24,
             .cycles = 0x28,
+            .oneRecord = oneRecord,
             .ringLength = 0x2C};
 }
 

@@ -29,6 +29,7 @@ constexpr AnalogInputModel kInputs = {
                        .sectionLength = 32,
                        .sectionCount = 36,
                        .cycles = 40,
+                       .oneRecord = true,
                        .ringLength = 44},
             .parameters = 104,
             .divider = {.timeBase = 40e6, .word = 28, .lessOne = false, .shared = true},

@@ -45,7 +45,7 @@ void ClockedInput::powerUp()
     const ParameterLayout& layout = m_model.layout;
     const auto preset = [&](int32_t offset, auto value) {
         if (offset >= 0) {
-            m_card.block.set(m_model.parameters + uint32_t(offset), value);
+            m_card.preset(m_model.parameters + uint32_t(offset), value);
         }
     };
     preset(layout.count, 1u);
@@ -56,8 +56,8 @@ void ClockedInput::powerUp()
     preset(layout.cycles, 1u);
     for (const uint32_t trigger : layout.triggers) {
         if (trigger != 0) {
-            m_card.block.set(m_model.parameters + trigger + kAction, TriggerStarts);
-            m_card.block.set(m_model.parameters + trigger + kEdge, RisingEdge);
+            m_card.preset(m_model.parameters + trigger + kAction, TriggerStarts);
+            m_card.preset(m_model.parameters + trigger + kEdge, RisingEdge);
         }
     }
 }
@@ -82,7 +82,7 @@ void ClockedInput::unmapped(const void* address, size_t)
             stop();
         }
         forgetSamples();
-        m_card.block.set(m_model.state, Idle);
+        setState(Idle);
     }
 }
 
@@ -153,7 +153,7 @@ int ClockedInput::setRing(const Request& request)
     }
     forgetSamples();
     m_card.block.set(m_model.ringLength, length);
-    m_card.block.set(m_model.state, Prepared);
+    setState(Prepared);
     return 0;
 }
 
@@ -181,7 +181,7 @@ int ClockedInput::execute(const Request& request)
             m_ring = nullptr;
             m_marks = nullptr;
             forgetSamples();
-            m_card.block.set(m_model.state, Idle);
+            setState(Idle);
         }
         return 0;
     case Resume:
@@ -246,7 +246,7 @@ void ClockedInput::start()
     }
     openRecord();
     m_card.forgetPending(m_model.kind.overrun);
-    block.set(m_model.state, Running);
+    setState(Running);
     if (m_card.chassis) {
         m_card.chassis->arm(
             m_card, *this, m_rate,
@@ -309,7 +309,7 @@ void ClockedInput::stop()
     if (m_model.anyCount) {
         m_card.block.set(m_model.anyCount, 1u);
     }
-    m_card.block.set(m_model.state, Stopped);
+    setState(Stopped);
     m_card.signal(m_model.kind.stopped);
 }
 
@@ -374,7 +374,7 @@ void ClockedInput::transfer()
         }
         publish();
         m_card.signal(m_model.kind.dataReady);
-        if (recordEnds && m_recordsDone == parameter(layout.cycles)) {
+        if (recordEnds && (layout.oneRecord || m_recordsDone == parameter(layout.cycles))) {
             stop();
         }
     }
@@ -548,9 +548,14 @@ uint32_t ClockedInput::recordAt(uint32_t index) const
     return m_model.record.table + index * m_model.record.size;
 }
 
-ClockedInput::State ClockedInput::state() const
+ControlState ClockedInput::state() const
 {
-    return State(m_card.block.get<uint32_t>(m_model.state));
+    return m_card.runState(m_model.state);
+}
+
+void ClockedInput::setState(ControlState state)
+{
+    m_card.setRunState(m_model.state, state);
 }
 
 // A setting of the parameters in force.

@@ -48,8 +48,6 @@ public:
     void tick() override;
 
 private:
-    enum State : uint32_t { Idle, Prepared, Running, Stopped };
-
     int setParameters(const Request& request);
     int setRing(const Request& request);
     int execute(const Request& request);
@@ -70,7 +68,8 @@ private:
     void openRecord();
     void closeRecord();
 
-    State state() const;
+    ControlState state() const;
+    void setState(ControlState state);
     double scanRate() const;
     uint32_t parameter(int32_t offset) const;
     uint32_t recordAt(uint32_t index) const;

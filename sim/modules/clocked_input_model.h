@@ -37,6 +37,7 @@ struct ParameterLayout {
     int32_t sectionLength = -1; // scans
     int32_t sectionCount = -1;  // of a record; 0: without end
     int32_t cycles = -1;        // records; 0: without end
+    bool oneRecord = false;     // whatever the cycles say
     int32_t ringLength = -1;    // samples
     uint32_t triggers[2] = {};  // of a module in a chassis
 };

@@ -1,5 +1,7 @@
 #include "sim/modules/clocked_output.h"
 
+#include <condition_variable>
+
 #include "sim/card.h"
 #include "sim/machine_lock.h"
 
@@ -20,6 +22,9 @@ constexpr uint32_t kDelay = 12;
 // What a driver finds in a block that nobody has written yet.
 constexpr double kFirstRate = 1000;
 constexpr uint32_t kFirstSectionLength = 1024;
+
+// For who waits for the end of a run. Never destroyed: a process may end while one of its threads waits.
+std::condition_variable_any& runEnds = *new std::condition_variable_any;
 
 } // namespace
 
@@ -45,15 +50,14 @@ void ClockedOutput::powerUp()
         return;
     }
     const OutputParameters& layout = m_model.layout;
-    Memory parameters(m_card.block.at(m_model.parameters, layout.size), layout.size);
-    parameters.set(kCount, 1u);
-    parameters.set(layout.clockSource, SignalInternalClock);
-    parameters.set(layout.rate, kFirstRate);
-    parameters.set(layout.sectionLength, kFirstSectionLength);
+    m_card.preset(m_model.parameters + kCount, 1u);
+    m_card.preset(m_model.parameters + layout.clockSource, SignalInternalClock);
+    m_card.preset(m_model.parameters + layout.rate, kFirstRate);
+    m_card.preset(m_model.parameters + layout.sectionLength, kFirstSectionLength);
     for (const uint32_t trigger : layout.triggers) {
         if (trigger) {
-            parameters.set(trigger + kAction, TriggerStarts);
-            parameters.set(trigger + kEdge, RisingEdge);
+            m_card.preset(m_model.parameters + trigger + kAction, TriggerStarts);
+            m_card.preset(m_model.parameters + trigger + kEdge, RisingEdge);
         }
     }
 }
@@ -64,7 +68,7 @@ void ClockedOutput::unmapped(const void* address, size_t)
     if (address == m_ring) {
         stop();
         m_ring = nullptr;
-        m_card.block.set(m_model.state, Idle);
+        setState(Idle);
     }
 }
 
@@ -115,7 +119,7 @@ int ClockedOutput::setRing(const Request& request)
     m_ring = reinterpret_cast<const uint8_t*>(request.argument);
     m_card.block.set(m_model.ringLength, length);
     rewind();
-    m_card.block.set(m_model.state, Prepared);
+    setState(Prepared);
     return 0;
 }
 
@@ -137,7 +141,7 @@ int ClockedOutput::execute(const Request& request)
         stop();
         if (option & kFreeRing) {
             m_ring = nullptr;
-            m_card.block.set(m_model.state, Idle);
+            setState(Idle);
         }
         return 0;
     default:
@@ -148,7 +152,12 @@ int ClockedOutput::execute(const Request& request)
 // The machine goes on meanwhile.
 int ClockedOutput::waitForEnd()
 {
-    m_ended.wait(machineMutex(), [this, before = m_runsEnded] { return m_runsEnded != before; });
+    constexpr std::chrono::milliseconds kUntilSignal{1};
+    const auto hasEnded = [this, before = m_runsEnded] { return m_runsEnded != before; };
+    if (m_card.whims.has(Whim::Interruptions) && !runEnds.wait_for(machineMutex(), kUntilSignal, hasEnded)) {
+        return EINTR;
+    }
+    runEnds.wait(machineMutex(), hasEnded);
     return m_card.present() ? 0 : ENODEV;
 }
 
@@ -162,7 +171,7 @@ void ClockedOutput::start(bool endless)
     m_endTick.reset();
     m_samples = 0;
     m_starved = false;
-    m_card.block.set(m_model.state, Running);
+    setState(Running);
     m_waitsForClock = m_card.chassis != nullptr;
     if (m_card.chassis) {
         const auto& [first, second] = m_model.layout.triggers;
@@ -194,11 +203,11 @@ void ClockedOutput::stop()
     }
     rewind();
     m_card.block.set(wordOf(TransmissionStopped), uint32_t(m_samples));
-    m_card.block.set(m_model.state, Stopped);
+    setState(Stopped);
     signal(TransmissionStopped);
     signal(OutputStopped);
     m_runsEnded++;
-    m_ended.notify_all();
+    runEnds.notify_all();
 }
 
 void ClockedOutput::rewind()
@@ -323,7 +332,7 @@ double ClockedOutput::scanRate() const
 bool ClockedOutput::isRunning() const
 {
     MachineLock lock;
-    return m_model.state && word(m_model.state) == Running;
+    return m_model.state && m_card.runState(m_model.state) == Running;
 }
 
 uint32_t ClockedOutput::word(uint32_t offset) const

@@ -3,17 +3,15 @@
 #ifndef ZELK_SIM_CLOCKED_OUTPUT_H
 #define ZELK_SIM_CLOCKED_OUTPUT_H
 
-#include <condition_variable>
 #include <functional>
 #include <optional>
 
+#include "sim/card.h"
 #include "sim/chassis.h"
 #include "sim/module.h"
 #include "sim/modules/clocked_output_model.h"
 
 namespace sim {
-
-class Card;
 
 class ZEL_EXPORT ClockedOutput : public Module, private Clocked {
 public:
@@ -43,7 +41,6 @@ public:
     void tick() override;
 
 private:
-    enum State : uint32_t { Idle, Prepared, Running, Stopped };
     enum Event : int32_t { Transmitted, Underrun, CacheEmptied, TransmissionStopped, OutputStopped };
 
     int setParameters(const Request& request);
@@ -63,6 +60,7 @@ private:
     uint64_t roundLength() const;
     bool hasStartTrigger() const;
 
+    void setState(ControlState state) { m_card.setRunState(m_model.state, state); }
     uint32_t word(uint32_t offset) const;
     uint32_t parameter(uint32_t offset) const { return word(m_model.parameters + offset); }
     uint32_t wordOf(Event event) const; // the offset of an event's word in the block
@@ -74,7 +72,6 @@ private:
     const uint32_t m_channels;
     const Sink m_sink;
     const uint8_t* m_ring = nullptr;
-    std::condition_variable_any m_ended;
     uint64_t m_runsEnded = 0;
 
     // The running output. Ticks and samples count from its start.

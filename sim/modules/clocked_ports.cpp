@@ -44,8 +44,8 @@ ClockedPortOutput::ClockedPortOutput(Card& card, const ClockedOutputModel& model
 void ClockedPortOutput::powerUp()
 {
     ClockedOutput::powerUp();
-    m_card.block.set(m_model.parameters + kMask, 1u);
-    m_card.block.set(m_model.parameters + m_model.layout.cycles, 1u);
+    m_card.preset(m_model.parameters + kMask, 1u);
+    m_card.preset(m_model.parameters + m_model.layout.cycles, 1u);
 }
 
 // Channels follow each other from the start on, where ports can have gaps.

@@ -36,10 +36,10 @@ CounterRings::CounterRings(Card& card, const CounterRingsModel& model)
 
 void CounterRings::powerUp()
 {
-    m_card.block.set(m_model.parameters + 4, 1u); // counter 0 alone
-    m_card.block.set(m_model.parameters + kMask, 1u);
+    m_card.preset(m_model.parameters + 4, 1u); // counter 0 alone
+    m_card.preset(m_model.parameters + kMask, 1u);
     for (uint32_t counter = 0; counter < m_rings.size(); counter++) {
-        m_card.block.set(m_model.parameters + m_model.clockSources + 4 * counter, SignalExternalClock);
+        m_card.preset(m_model.parameters + m_model.clockSources + 4 * counter, SignalExternalClock);
         m_rings[counter] = {};
     }
 }
@@ -86,12 +86,12 @@ void CounterRings::set(uint32_t counter, Word word, uint32_t value)
 
 ControlState CounterRings::state(uint32_t counter) const
 {
-    return m_card.block.get<ControlState>(at(counter, m_model.state));
+    return m_card.runState(at(counter, m_model.state));
 }
 
 void CounterRings::setState(uint32_t counter, ControlState state)
 {
-    m_card.block.set(at(counter, m_model.state), state);
+    m_card.setRunState(at(counter, m_model.state), state);
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -102,7 +102,7 @@ void Counters::preset(PropertyId id, uint32_t value, uint32_t step)
 {
     if (const uint32_t offset = offsetOf(id)) {
         for (uint32_t counter = 0; counter < count(); counter++) {
-            m_card.block.set(offset + 4 * counter, value + step * counter);
+            m_card.preset(offset + 4 * counter, value + step * counter);
         }
     }
 }

@@ -53,7 +53,8 @@ TEST(Machine, KeepsTheHeadOfABlockWhereACardHasNoSettings)
                                 .head = {.boardId = 8, .boardVersion = 12},
                                 .modules = {sim::module<sim::AnalogInput, kInputs>}};
     sim::Clock clock;
-    const sim::Card card({}, family, product, clock);
+    sim::Whims none;
+    const sim::Card card({}, family, product, clock, none);
     EXPECT_EQ(card.block.get<uint32_t>(0), 64u);
     EXPECT_EQ(card.block.get<uint32_t>(4), 0x123u);
     EXPECT_EQ(card.module<sim::AnalogInput>()->gainSet(3), 7u);

@@ -20,6 +20,30 @@ inline ErrorCode repeatIfRefused(RandomRun& run, const std::function<ErrorCode()
     return wasRefused && ZelFailed(result) ? call() : result;
 }
 
+// Which whims of the kernel driver a run meets: it draws them from its seed, among those that
+// ZEL_RANDOM_WHIMS names.
+inline void chooseWhims(sim::Kernel& kernel, RandomRun& run)
+{
+    static const std::pair<std::string, sim::Whim> kWhims[] = {
+        {"LateEnds", sim::Whim::LateEnds},
+        {"LateSignals", sim::Whim::LateSignals},
+        {"RepeatedSignals", sim::Whim::RepeatedSignals},
+        {"NoPresets", sim::Whim::NoPresets},
+        {"LateNodes", sim::Whim::LateNodes},
+        {"LateService", sim::Whim::LateService},
+        {"Interruptions", sim::Whim::Interruptions},
+    };
+    const char* const wanted = getenv("ZEL_RANDOM_WHIMS");
+    std::set<sim::Whim> chosen;
+    for (const auto& [name, whim] : kWhims) {
+        if (wanted && strstr(wanted, name.c_str()) && run.chance(50)) {
+            chosen.insert(whim);
+            run.note(name);
+        }
+    }
+    kernel.whims().choose(chosen, uint64_t(chosen.size()));
+}
+
 class Bench {
 public:
     Bench(ProductId product, RandomRun& run)
@@ -28,7 +52,7 @@ public:
     }
     // Several modules of a chassis are one device.
     Bench(const std::vector<ProductId>& products, RandomRun& run)
-        : m_device(plugIn(products))
+        : m_device(plugIn(products, run))
         , card(*m_kernel.cards().front())
         , run(run)
     {
@@ -49,7 +73,15 @@ public:
 
     // The device goes on by its clock, but no handler is called yet.
     void pass(uint64_t microseconds) { m_kernel.advance(microseconds); }
-    void callHandlers() { EXPECT_TRUE(m_gate.open()) << "Events come without an end"; }
+    void callHandlers()
+    {
+        do {
+            m_kernel.whims().settle();
+            EXPECT_TRUE(m_gate.open()) << "Events come without an end";
+        } while (m_kernel.whims().isLate());
+    }
+    // What the device is late with is there when this returns.
+    void settle() { m_kernel.whims().settle(); }
 
     // For a call that waits for the device. Time passes in such steps, and handlers are called.
     template <class Call>
@@ -94,8 +126,9 @@ public:
     const std::vector<std::unique_ptr<sim::Card>>& cards() const { return m_kernel.cards(); }
 
 private:
-    int32_t plugIn(const std::vector<ProductId>& products)
+    int32_t plugIn(const std::vector<ProductId>& products, RandomRun& run)
     {
+        chooseWhims(m_kernel, run);
         std::vector<int32_t> numbers;
         for (const ProductId product : products) {
             numbers.push_back(m_kernel.plugIn(product).number);

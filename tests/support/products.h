@@ -14,9 +14,10 @@ std::vector<ProductId> productsWith(bool (*suits)(const Module&) = [](const Modu
 {
     std::vector<ProductId> products;
     sim::Clock clock;
+    sim::Whims none;
     for (const sim::Family* family : sim::families()) {
         for (const sim::Product& product : family->products) {
-            const sim::Card card({}, *family, product, clock);
+            const sim::Card card({}, *family, product, clock, none);
             const auto* module = card.module<Module>();
             if (module && suits(*module)) {
                 products.push_back(ProductId(product.id));

@@ -1,0 +1,64 @@
+#include "sim/whims.h"
+
+#include "sim/machine_lock.h"
+
+namespace sim {
+
+namespace {
+
+constexpr std::chrono::microseconds kStep{200};
+constexpr uint32_t kShortestDelay = 1000; // microseconds
+constexpr uint32_t kLongestDelay = 5000;
+constexpr uint32_t kRequestsPerInterruption = 8;
+
+} // namespace
+
+void Whims::choose(std::set<Whim> whims, uint64_t seed)
+{
+    const bool needsWorker = !whims.empty();
+    {
+        const MachineLock lock;
+        m_chosen = std::move(whims);
+        m_random.seed(seed);
+    }
+    if (needsWorker) {
+        m_worker = std::jthread([this](const std::stop_token& end) { work(end); });
+    }
+}
+
+void Whims::work(const std::stop_token& end)
+{
+    while (!end.stop_requested()) {
+        std::this_thread::sleep_for(kStep);
+        const MachineLock lock;
+        while (!m_delayed.empty() && m_delayed.begin()->first <= Clock::now()) {
+            m_delayed.extract(m_delayed.begin()).mapped()();
+        }
+    }
+}
+
+bool Whims::isLate() const
+{
+    const MachineLock lock;
+    return !m_delayed.empty();
+}
+
+void Whims::settle() const
+{
+    while (isLate()) {
+        std::this_thread::sleep_for(kStep);
+    }
+}
+
+void Whims::delay(std::function<void()> action)
+{
+    const auto delay = kShortestDelay + m_random() % (kLongestDelay - kShortestDelay);
+    m_delayed.emplace(Clock::now() + std::chrono::microseconds(delay), std::move(action));
+}
+
+bool Whims::interrupts()
+{
+    return has(Whim::Interruptions) && m_random() % kRequestsPerInterruption == 0;
+}
+
+} // namespace sim
