@@ -25,7 +25,7 @@ ZEL_API ErrorCode KvxDeviceGetLinkageInfo(int32_t unused, int32_t index, int32_t
 // Every control has one (`TDaqCtrlBase_getDevice`), and a program can make its own. The `length` of a text is
 // the room in characters, terminator included.
 
-// Opens the device with this description or, when that is null or empty, with this number. Null on failure.
+// Opens a device as `DeviceInformation` names it; the description may be null. Null on failure.
 ZEL_API DeviceCtrlImpl* TDeviceCtrl_Create(int32_t deviceNumber, const wchar_t* description, AccessMode mode);
 
 // Does nothing to the device control of another control.

@@ -58,13 +58,16 @@ ErrorCode XDevManager::OpenDevice(int32_t deviceNumber, AccessMode mode, DaqDevM
     return Success;
 }
 
-ErrorCode XDevManager::OpenDevice(const wchar_t* description, AccessMode mode, DaqDevModule*& device)
+ErrorCode XDevManager::OpenDevice(const wchar_t* description, int32_t deviceNumber, AccessMode mode,
+                                  DaqDevModule*& device)
 {
     device = nullptr;
     if (!description || !*description) {
-        return ErrorBufferIsNull;
+        return deviceNumber < 0 ? ErrorDeviceNotExist : OpenDevice(deviceNumber, mode, device);
     }
-    const FoundDevices found = findDevices();
+    FoundDevices found = findDevices();
+    std::ranges::stable_partition(found.rows,
+                                  [&](const auto& row) { return row.DeviceNumber == deviceNumber; });
     ErrorCode result = found.result ? found.result : ErrorDeviceNotExist;
     for (const DEVICE_RECORD_EX& row : found.rows) {
         std::wstring stored;

@@ -15,8 +15,10 @@ public:
     // On failure `device` is null.
     static ErrorCode OpenDevice(int32_t deviceNumber, AccessMode mode, DaqDevModule*& device,
                                 Holder holder = Library);
-    // Opens the first active device with exactly this description that can be opened.
-    static ErrorCode OpenDevice(const wchar_t* description, AccessMode mode, DaqDevModule*& device);
+    // Opens the first active device with exactly this description that can be opened. The one with the number
+    // comes first among them, and without a description it alone counts.
+    static ErrorCode OpenDevice(const wchar_t* description, int32_t deviceNumber, AccessMode mode,
+                                DaqDevModule*& device);
 
     // Takes any address and touches no object but an open device's: `Success` also for a device that is
     // closed already, `ErrorHandleNotValid` for what never was a device opened here.

@@ -80,12 +80,7 @@ DeviceCtrlImpl::~DeviceCtrlImpl()
 ErrorCode DeviceCtrlImpl::Initialize(int32_t deviceNumber, const wchar_t* description, AccessMode mode)
 {
     DaqDevModule* device = nullptr;
-    ErrorCode result = ErrorDeviceNotExist;
-    if (description && *description) {
-        result = XDevManager::OpenDevice(description, mode, device);
-    } else if (deviceNumber >= 0) {
-        result = XDevManager::OpenDevice(deviceNumber, mode, device);
-    }
+    const ErrorCode result = XDevManager::OpenDevice(description, deviceNumber, mode, device);
     if (result == Success) {
         m_deviceObject.fill(*device);
     }
@@ -210,8 +205,8 @@ ErrorCode DeviceCtrlImpl::setStoredValue(PropertyId id, const char* field, int32
 int32_t DeviceCtrlImpl::getBusSlot()
 {
     int32_t slot = -1;
-    const ErrorCode result = QueryDeviceFieldI32DB(module()->getNumber(), DFN_BUSSLOT, &slot);
-    return result == Success ? slot : -1;
+    QueryDeviceFieldI32DB(module()->getNumber(), DFN_BUSSLOT, &slot); // stays without an answer
+    return slot;
 }
 
 int32_t DeviceCtrlImpl::getSupportedScenarios()

@@ -20,7 +20,7 @@ public:
     ~DeviceCtrlImpl();
     DeviceCtrlImpl(const DeviceCtrlImpl&) = delete;
 
-    // Opens the device with this description, or with this number when there is no description.
+    // Opens the device that a `DeviceInformation` names so.
     ErrorCode Initialize(int32_t deviceNumber, const wchar_t* description, AccessMode mode);
     // Opens the link to the events of the device and of the owner's module.
     void startListening(DaqModule* ownersModule = nullptr);

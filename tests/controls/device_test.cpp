@@ -88,6 +88,31 @@ TEST_F(DeviceControl, IsFoundByTheDescriptionThatItWasGiven)
     EXPECT_FALSE(TDeviceCtrl_Create(-1, L"", ModeRead));
 }
 
+TEST_F(DeviceControl, IsToldFromOthersOfItsNameByItsNumber)
+{
+    std::vector<int32_t> numbers;
+    for (const ProductId product : {ProductKX679, ProductKX679, ProductKODA238, ProductKODA238}) {
+        numbers.push_back(m_kernel.plugIn(product).number);
+    }
+    for (const int32_t module : {numbers[2], numbers[3]}) {
+        ASSERT_EQ(KvxFusionDeviceCreate(1, &module, &numbers.emplace_back()), Success);
+    }
+    for (int i = 0; i < 2; i++) {
+        numbers.push_back(m_kernel.hangOnBus(ProductLumo334).number);
+    }
+    UpdateDeviceFieldADB(-1, DFN_DESC, "Boiler");
+    for (const int32_t number : numbers) {
+        const DeviceInformation device = {number, ModeWrite, 0, L"Boiler"};
+        ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(m_inputs, &device), Success);
+        DeviceInformation selected;
+        TDaqCtrlBase_getSelectedDevice(m_inputs, &selected);
+        EXPECT_EQ(selected.DeviceNumber, number);
+        DeviceCtrlImpl* const own = TDeviceCtrl_Create(number, L"Boiler", ModeRead);
+        EXPECT_EQ(TDeviceCtrl_getDeviceNumber(own), number);
+        TDeviceCtrl_Dispose(own);
+    }
+}
+
 TEST_F(DeviceControl, HasNoDeviceUntilOneIsSelected)
 {
     DeviceCtrlImpl* const device = TDaqCtrlBase_getDevice(m_inputs);

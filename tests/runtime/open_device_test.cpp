@@ -173,9 +173,9 @@ TEST_F(OpenDevice, IsFoundByItsDescription)
     const int32_t longNamed = addDevice(kDriver, longName.c_str());
     UpdateDeviceFieldI32DB(inactive, DFN_ACTIVE, 0);
 
-    const auto find = [](const wchar_t* description, int32_t& number) {
+    const auto find = [](const wchar_t* description, int32_t& number, int32_t preferred = -1) {
         DaqDevModule* device = nullptr;
-        const ErrorCode result = XDevManager::OpenDevice(description, ModeRead, device);
+        const ErrorCode result = XDevManager::OpenDevice(description, preferred, ModeRead, device);
         number = device ? device->getNumber() : -1;
         XDevManager::CloseDevice(device);
         return result;
@@ -183,11 +183,17 @@ TEST_F(OpenDevice, IsFoundByItsDescription)
     int32_t number;
     EXPECT_EQ(find(L"Boiler", number), Success);
     EXPECT_EQ(number, boiler);
+    for (const auto& [preferred, expected] :
+         {std::pair(boiler + 1, boiler + 1), {longNamed, boiler}, {inactive, boiler}, {broken, boiler}}) {
+        EXPECT_EQ(find(L"Boiler", number, preferred), Success);
+        EXPECT_EQ(number, expected);
+    }
     EXPECT_EQ(find(L"试验台温度测量模块一号机柜第三层左侧备用通道组", number), Success);
     EXPECT_EQ(number, longNamed);
     EXPECT_EQ(find(L"boiler", number), ErrorDeviceNotExist);
-    EXPECT_EQ(find(L"", number), ErrorBufferIsNull);
-    EXPECT_EQ(find(nullptr, number), ErrorBufferIsNull);
+    EXPECT_EQ(find(L"", number), ErrorDeviceNotExist);
+    EXPECT_EQ(find(nullptr, number, longNamed), Success);
+    EXPECT_EQ(number, longNamed);
 
     std::vector<int32_t> listed;
     for (const DeviceTreeNode& node : XDevEnumerator::EnumerateDevice()) {
