@@ -76,6 +76,12 @@ ErrorCode queryDevices(QueryType type, const char* key, uint32_t* count, Record*
     return row.finish(Success);
 }
 
+// The lowest one; none when all are taken. A statement takes it in one step, before another process can.
+constexpr char kFreeNumber[] = R"((
+    SELECT number FROM (SELECT 0 AS number UNION SELECT DeviceNumber + 1 FROM device_map)
+    WHERE number BETWEEN 0 AND 4095 AND number NOT IN (SELECT DeviceNumber FROM device_map)
+    ORDER BY number LIMIT 1))";
+
 ErrorCode addDevice(const DEVICE_HWINFO_EX& device, const char* path, const std::string& description,
                     int32_t* deviceNumber)
 {
@@ -83,15 +89,11 @@ ErrorCode addDevice(const DEVICE_HWINFO_EX& device, const char* path, const std:
         return ErrorBufferIsNull;
     }
     *deviceNumber = -1;
-    // Finds the lowest free number and takes it in one step, before another process can.
-    Statement insert(R"(
+    Statement insert(std::string(R"(
         INSERT INTO device_map(DeviceNumber, ProductID, BoardID, BusSlot, Active, TerminalBoard, DriverSPEC,
                                DriverName, DevicePath, Description)
-        SELECT number, ?1, ?2, ?3, 1, 0, ?4, ?5, ?6, ?7
-        FROM (SELECT 0 AS number UNION SELECT DeviceNumber + 1 FROM device_map)
-        WHERE number BETWEEN 0 AND 4095 AND number NOT IN (SELECT DeviceNumber FROM device_map)
-        ORDER BY number LIMIT 1
-        RETURNING DeviceNumber)",
+        SELECT number, ?1, ?2, ?3, 1, 0, ?4, ?5, ?6, ?7 FROM )") +
+                         kFreeNumber + " RETURNING DeviceNumber",
                      device.ProductId, device.BoardId, device.BusSlot, device.DriverSpec,
                      std::string(fieldText(device.DriverName)), path,
                      std::string(leading(description, MAX_DEVICE_DESC_LEN - 1)));
@@ -101,6 +103,21 @@ ErrorCode addDevice(const DEVICE_HWINFO_EX& device, const char* path, const std:
     }
     *deviceNumber = taken;
     return taken < 0 ? ErrorDriverCountExceedLimit : Success;
+}
+
+// A card has the number of its node. A fused device or a remote module that has taken it moves to a free one,
+// or stays, with an error, when there is none.
+ErrorCode makeWay(const DEVICE_HWINFO_EX& card, const char* path)
+{
+    const uint32_t number = card.DeviceNumber;
+    Statement move(
+        std::string("UPDATE device_map SET DeviceNumber = ") + kFreeNumber +
+            " WHERE DeviceNumber = ?1 AND ProductID != ?2 AND DevicePath != ?3 RETURNING DeviceNumber",
+        number, card.ProductId, path);
+    if (move.next()) { // the modules of a fused device name it
+        Statement("UPDATE device_map SET FusionID = ?1 WHERE FusionID = ?2", move.number(0), number).finish();
+    }
+    return move.finish();
 }
 
 Statement deviceRow(int32_t deviceNumber)
@@ -225,6 +242,9 @@ ErrorCode UpdateDeviceInfoDB(const DEVICE_HWINFO_EX& hwinfo, const char* deviceP
     return guarded([&] {
         if (hwinfo.DeviceNumber >= DEVICE_NUMBER_COUNT) {
             return ErrorDeviceUnrecognized;
+        }
+        if (ErrorCode result = makeWay(hwinfo, devicePath)) {
+            return result;
         }
         // What the user and the start-up functions have set stays with the device, but not with the number:
         // another product under it starts anew.

@@ -93,6 +93,33 @@ TEST_F(StartUp, KeepsWhatTheUserHasWritten)
     }
 }
 
+// The number of a fused device or a remote module can be that of a node that comes later.
+TEST_F(StartUp, LeavesADeviceWhoseNumberTheCardNeedsItsRow)
+{
+    const sim::Card& card = m_kernel.plugIn(kCard);
+    FreeDeviceNumberDB(card.number);
+    const int32_t fused = addDevice("zelkoda", "Boiler", ProductKODAFused);
+    const int32_t child = addDevice("zelkoda", "Module", ProductKODA161);
+    ASSERT_EQ(fused, card.number);
+    UpdateDeviceFieldI32DB(fused, DFN_FUSIONID, child);
+    UpdateDeviceFieldI32DB(child, DFN_FUSIONID, fused);
+    EXPECT_EQ(KvxDeviceStartupInitialize(card.path.c_str()), Success);
+    EXPECT_EQ(field(card.number, DFN_DESC), "KX-679,BID#0");
+    EXPECT_EQ(field(card.number, DFN_FUSIONID), "");
+    const int32_t moved = child + 1;
+    EXPECT_EQ(field(moved, DFN_DESC), "Boiler");
+    EXPECT_EQ(field(moved, DFN_FUSIONID), std::to_string(child));
+    EXPECT_EQ(field(child, DFN_FUSIONID), std::to_string(moved));
+
+    FreeDeviceNumberDB(card.number);
+    EXPECT_EQ(addDevice("lumo300", "Tank", kRemoteModule), card.number);
+    changeDatabase(
+        "WITH RECURSIVE every(number) AS (VALUES(0) UNION ALL SELECT number + 1 FROM every LIMIT 4096)"
+        "INSERT OR IGNORE INTO device_map(DeviceNumber) SELECT number FROM every");
+    EXPECT_EQ(KvxDeviceStartupInitialize(card.path.c_str()), ErrorConfigDataLost);
+    EXPECT_EQ(field(card.number, DFN_DESC), "Tank");
+}
+
 TEST_F(StartUp, RefusesWhatIsNoDevice)
 {
     EXPECT_EQ(KvxDeviceStartupInitialize("/dev/daq77"), ErrorDeviceNotExist);
