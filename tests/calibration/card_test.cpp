@@ -355,6 +355,25 @@ TEST(Runs, KeepProgramsOffTheConverters)
     expectAnswers(Success);
 }
 
+// Also those that nobody has read before
+TEST(Runs, LeaveAllInputsToReaders)
+{
+    forEachCalibratedProduct([](uint32_t product) {
+        OpenCalibration open(product);
+        const auto* const inputs = open.m_card.module<sim::AnalogInput>();
+        if (!inputs || open.automaticSections().empty()) {
+            return;
+        }
+        const OpenDevice reader(open.m_card, ModeRead);
+        const uint32_t section = open.automaticSections()[0];
+        ASSERT_EQ(open.startRun(section), Success);
+        open.m_module.section_BatchTerminate(section);
+        std::vector<double> volts(inputs->channels());
+        EXPECT_EQ(reader.module<DaqAiModule>()->ReadSamples(0, uint32_t(volts.size()), nullptr, volts.data()),
+                  Success);
+    });
+}
+
 // Both cards clear gains for their first step, long before they find them.
 TEST(Runs, ThatEndEarlyLeaveNoGainCleared)
 {

@@ -284,12 +284,12 @@ uint32_t FirstGenerationCalibration::testSample(const CaliPlace& place) const
     return place.isGain() ? fullScale() : isBipolar(*place.range) ? kMidScale : 0;
 }
 
-// Measurements take the samples of channel 0. Reading it once makes the pacer convert it, whatever it did
-// before.
-ErrorCode FirstGenerationCalibration::convertFirstInput()
+// Reading inputs once makes the pacer convert them, whatever it did before. Measurements need channel 0
+// alone.
+ErrorCode FirstGenerationCalibration::convertInputs(uint32_t count)
 {
-    uint32_t sample = 0;
-    return m_inputs->ReadSamples(0, 1, &sample, nullptr);
+    uint32_t samples[kMaxChannels];
+    return m_inputs->ReadSamples(0, count, samples, nullptr);
 }
 
 bool FirstGenerationCalibration::isWatched(const CaliSubject& subject) const
@@ -312,12 +312,12 @@ ErrorCode FirstGenerationCalibration::startAdjustment(const CaliSubject& subject
     if (!isWatched(subject)) {
         return Success;
     }
-    const ErrorCode result = convertFirstInput();
+    const ErrorCode result = convertInputs(1);
     return result ? result : prepareInputs(subject);
 }
 
 // The outputs take their samples back while the path is still on. With their rate, the inputs get their pace,
-// and they go on converting, for those too who only read.
+// and all of them go on converting, for those too who only read.
 ErrorCode FirstGenerationCalibration::cleanUp(CaliWork)
 {
     if (!m_inputsUsed) {
@@ -330,10 +330,9 @@ ErrorCode FirstGenerationCalibration::cleanUp(CaliWork)
         haltOutputs();
         ofOutputs = reapply(m_outputs, {CFG_VrgTypeOfChannels});
     }
-    const ErrorCode ofInputs = reapply(
-        m_inputs, {CFG_ConnectionTypeOfChannels, CFG_VrgTypeOfChannels, CFG_SaiAutoConvertChannelStart,
-                   CFG_SaiAutoConvertChannelCount, CFG_SaiAutoConvertClockRate});
-    if (ErrorCode result = firstFailure({ofOutputs, ofInputs, convertFirstInput()})) {
+    const ErrorCode ofInputs =
+        reapply(m_inputs, {CFG_ConnectionTypeOfChannels, CFG_VrgTypeOfChannels, CFG_SaiAutoConvertClockRate});
+    if (ErrorCode result = firstFailure({ofOutputs, ofInputs, convertInputs(m_inputs->channelCount())})) {
         return result;
     }
     m_inputsUsed = false;

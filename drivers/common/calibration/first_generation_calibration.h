@@ -125,7 +125,7 @@ protected:
         return Success;
     }
     ErrorCode startAdjustment(const CaliSubject& subject, CaliCodes& codes) override;
-    ErrorCode prepareRun(const CaliSection&) override { return convertFirstInput(); }
+    ErrorCode prepareRun(const CaliSection&) override { return convertInputs(1); }
     ErrorCode cleanUp(CaliWork ended) override;
     bool clockedWorkRuns(const CaliSection& section) const override;
     CalibrationClaim::Channels channelsTaken(const CaliSubject& subject, CaliWork) const override;
@@ -149,7 +149,7 @@ protected:
     bool calibrateOutput(const CaliSubject& subject, CaliCodes& codes);
 
 private:
-    ErrorCode convertFirstInput();
+    ErrorCode convertInputs(uint32_t count);
     ErrorCode readKept(uint32_t number, uint32_t& code);
     ErrorCode sendCommand(uint32_t command);
     ErrorCode openSession();
