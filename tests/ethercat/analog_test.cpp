@@ -190,6 +190,7 @@ TEST_F(RemoteAnalog, ABrokenWireReadsAsTheProgramHasChosen)
                 EXPECT_NEAR(value, wires == 0b1000 ? broken : applied, 0.01) << product << ", type " << type;
             }
         }
+        EXPECT_EQ(TAiChannel_setBurnoutRetType(channel, LastCorrectValue), ErrorPropValueNotSpted);
         const OpenSlave another(slave, ModeRead);
         EXPECT_EQ(
             readList<BurnoutRetType>(*another.module<DaqAiModule>(), CFG_BurnDetectedReturnTypeOfChannels)[3],

@@ -130,6 +130,8 @@ TEST_F(RemoteDigital, TheFilterHoldsAChangeBack)
     DigitalLines& slave = hang<DigitalLines>(ProductLumo391);
     const Control inputs(CtrlInstantDi, slave);
     auto* const filter = itemOf<NosFltChannelImpl>(TInstantDiCtrl_getNoiseFilter(inputs), 0);
+    EXPECT_EQ(TInstantDiCtrl_setNoiseFilterBlockTime(inputs, 5000), WarningPropValueOutOfRange);
+    EXPECT_EQ(TInstantDiCtrl_getNoiseFilterBlockTime(inputs), 3276.8);
     EXPECT_EQ(TInstantDiCtrl_setNoiseFilterBlockTime(inputs, 2), Success);
     EXPECT_EQ(TInstantDiCtrl_getNoiseFilterBlockTime(inputs), 1.6);
     EXPECT_EQ(TNosFltChannel_setEnabled(filter, true), Success);

@@ -282,11 +282,10 @@ ErrorCode DaqAiImpl::writeBurnOutTypes(const PropertyAccess& access)
     return first;
 }
 
-// A type that the module has no setting for is accepted without effect.
 ErrorCode DaqAiImpl::sendBurnOutType(uint16_t channel, BurnoutRetType type) const
 {
     if (type != Current && type != ParticularValue && type != UpLimit && type != LowLimit) {
-        return Success;
+        return ErrorPropValueNotSpted;
     }
     const uint16_t direction = type == UpLimit ? BurnoutValue_UpScale : BurnoutValue_DownScale;
     ErrorCode result = check(setSetting(m_slave, kBurnOutDirection, channel, direction));

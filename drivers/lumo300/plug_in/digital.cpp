@@ -1,5 +1,6 @@
 #include "drivers/lumo300/plug_in/digital.h"
 
+#include "drivers/common/device/bounds.h"
 #include "drivers/common/device/fold_range.h"
 
 namespace lumo {
@@ -248,6 +249,7 @@ ErrorCode DaqDioImpl::writeFilterTime(const PropertyAccess& access)
     if (ErrorCode result = access.take(time)) {
         return result;
     }
+    const ErrorCode limited = limitTo(time, LUMO391_DI_FLT_TIME_RANGE_MIN, LUMO391_DI_FLT_TIME_RANGE_MAX);
     ErrorCode first = Success;
     for (uint16_t port = 0; port < m_inputPorts; port++) {
         keepFirst(first, check(setInputFilterTime(m_slave, port, time)));
@@ -257,6 +259,7 @@ ErrorCode DaqDioImpl::writeFilterTime(const PropertyAccess& access)
         }
         keepFirst(first, readBack);
     }
+    keepFirst(first, limited);
     return first;
 }
 
