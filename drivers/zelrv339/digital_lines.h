@@ -7,15 +7,15 @@
 
 constexpr EventRow kDigitalEvents[] = {{.id = EvtDiintChannel016, .word = 0, .count = 2, .idStep = 24}};
 
-// The kernel driver serves six ports on both.
+// The kernel driver serves six ports on both, and a range that goes round does so after the sixth.
 constexpr DioSpec digitalLines(uint32_t ports)
 {
     return {
-        .inputs = {.ports = 6, .inversion = {34, ports}},
-        .outputs = {.ports = 6, .initialStates = {98, 6}},
+        .inputs = {.ports = ports, .inversion = {34, ports}},
+        .outputs = {.ports = ports, .initialStates = {98, 6}},
         .directions = {{28, 6}},
         .edges = {.accepted = kOneOrNoEdge, .rising = {40, 6}, .falling = {46, 6}, .gates = {52, 6}},
-        .events = {.words = 188, .own = kDigitalEvents, .snapshots = {.first = 60, .size = 8, .ports = 6}},
+        .events = {188, kDigitalEvents, {}, {.first = 60, .size = 8, .ports = ports}},
         .modeFirst = true,
     };
 }
@@ -27,7 +27,6 @@ class Rv339Lines final : public DioModule {
 public:
     Rv339Lines(DeviceModule& device, uint32_t ports)
         : DioModule(device, digitalLines(ports))
-        , m_ports(ports)
     {
     }
 
@@ -45,16 +44,17 @@ private:
         if (access.id != CFG_DirectionOfPorts) {
             return DioModule::accessProperty(access);
         }
-        return access.reads() ? access.answer(directions().data(), m_ports) : writeDirections(access);
+        return access.reads() ? access.answer(directions().data(), m_spec.inputs.ports)
+                              : writeDirections(access);
     }
 
     ErrorCode writeDirections(const PropertyAccess& access)
     {
         PortBytes masks = {};
-        if (ErrorCode result = access.take(masks.data(), m_ports)) {
+        if (ErrorCode result = access.take(masks.data(), m_spec.inputs.ports)) {
             return result;
         }
-        for (uint32_t port = 0; port < m_ports; port++) {
+        for (uint32_t port = 0; port < m_spec.inputs.ports; port++) {
             const IsAccepted isAccepted = port % 3 == 2 ? inHalves : asWholePort;
             if (!isAccepted(masks[port])) {
                 return ErrorPropValueNotSpted;
@@ -62,8 +62,6 @@ private:
         }
         return notify(access, send(kSetDirections, m_spec.directions.masks.size, masks));
     }
-
-    const uint32_t m_ports;
 };
 
 #endif

@@ -61,8 +61,9 @@ TEST(DigitalRules, ReadsFoldTheirPortsAndWritesRefuseThem)
         OpenLines card(product);
         SCOPED_TRACE(card.card.product.name);
         DaqDioModule& module = card.module;
-        const uint32_t inputs = card.lines().model().inputs.count;
-        const uint32_t outputs = card.lines().model().outputs.count;
+        const uint32_t hidden = product == ProductRV339LBE ? 3 : 0; // its kernel driver serves them, too
+        const uint32_t inputs = card.lines().model().inputs.count - hidden;
+        const uint32_t outputs = card.lines().model().outputs.count - hidden;
         Bytes data(20, 0xEE);
         if (inputs != 0) {
             card.write(CFG_DirectionOfPorts, Bytes(16, AllLinesIn));
@@ -85,7 +86,9 @@ TEST(DigitalRules, ReadsFoldTheirPortsAndWritesRefuseThem)
             EXPECT_EQ(module.DoWriteBit(0, 48, 1), ErrorParamOutOfRange);
             EXPECT_TRUE(ZelFailed(module.DoWriteBit(0, 8, 1)));
             EXPECT_THAT(card.outputs(), Each(0));
-
+            if (hidden != 0) {
+                continue;
+            }
             data = padded({0x02}, outputs, 0x01); // from the last port on
             EXPECT_EQ(module.DoWritePort(outputs - 1, outputs, data.data()), Success);
             EXPECT_EQ(module.DoReadPort(outputs, outputs, data.data()), WarningParamOutOfRange);

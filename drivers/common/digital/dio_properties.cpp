@@ -207,7 +207,7 @@ ErrorCode DioModule::accessMasks(const PropertyAccess& access, BlockRange range,
         }
         return masks;
     };
-    const uint32_t channels = range.size * m_spec.inputs.channelsOfPort;
+    const uint32_t channels = std::min(range.size * m_spec.inputs.channelsOfPort, inputChannels());
     if (access.reads()) {
         return access.answer(unpack(within(bytesAt(range))).data(), channels);
     }
