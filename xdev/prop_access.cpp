@@ -59,11 +59,11 @@ ErrorCode PropReadHelper(DaqModule& module, PropertyId id, uint32_t& size, void*
 
 ErrorCode PropWriteHelper(DaqModule& module, PropertyId id, uint32_t size, const void* buffer, uint32_t flags)
 {
-    if (module.getMode() == ModeRead) {
-        return ErrorPrivilegeNotHeld;
-    }
     if (!isServed(module.getType())) {
         return ErrorFuncNotSpted;
+    }
+    if (module.getMode() == ModeRead) {
+        return ErrorPrivilegeNotHeld;
     }
     if (size && !buffer) {
         return ErrorBufferIsNull;

@@ -230,7 +230,8 @@ TEST(PropertyGate, AcceptsRefusedWritesThatChangeNothing)
         EXPECT_EQ(PropWriteHelper(module, test.id, size, test.value.data(), SysDB), test.answer);
 
         module.mode = ModeRead;
-        EXPECT_EQ(PropWriteHelper(module, test.id, size, test.value.data(), 0), ErrorPrivilegeNotHeld);
+        EXPECT_EQ(PropWriteHelper(module, test.id, size, test.value.data(), 0),
+                  test.type == DaqFw ? ErrorFuncNotSpted : ErrorPrivilegeNotHeld);
     }
 }
 
