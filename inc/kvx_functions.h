@@ -22,7 +22,7 @@
 // `ModeWriteWithReset` also resets a device that is open already. `*device` is null after a failure.
 ZEL_API ErrorCode KvxDeviceOpen(int32_t deviceNumber, AccessMode mode, void** device);
 // The last close waits for the calls that other threads have in the device, and ends a run that one waits
-// for.
+// for. One close too many answers `Success`, and may hit a device that was opened since.
 ZEL_API ErrorCode KvxDeviceClose(void* device);
 
 // `index` counts the device's modules of this type from 0. A module is not closed by itself.
