@@ -29,33 +29,8 @@ constexpr DioSpec kDigitalLines = {
     .busy = {.inputReads = true, .directions = true},
 };
 
-constexpr std::initializer_list<SignalDrop> kPortClockSources = {SignalInternalClock};
-
-constexpr LimitedRecordsLayout kPortRecords = {
-    .ring =
-        {.table = 0x62CC, .entries = 1024, .record = kPlainRecord, .current = 0x62BC, .recordCount = 0x62B8},
-    .limit = 0x62C4,
-};
-
-constexpr InputStateLayout kPortInputState = {
-    .settings = 0x6238,
-    .state = 0x6294,
-    .length = 0x6298,
-    .overrun = 0x62B0,
-    .events = inputEventWords(kDigitalLines),
-};
-
-constexpr BufferedInputSpec kClockedPortInput =
-    pciPortInput(88, kPortInputState, progress<LimitedRecords, kPortRecords>, kPortClockSources);
-
-constexpr OutputStateLayout kPortOutputState =
-    cardOutputState(0xC2CC, 0xC324, outputEventWords(kDigitalLines));
-
-constexpr BufferedDoSpec kClockedPortOutput = {
-    .output = pciPortOutput(84, kPortOutputState, kPortClockSources),
-    .sectionCount = 40,
-    .cycles = 36,
-};
+constexpr BufferedInputSpec kClockedPortInput = longPortInput<0x6238>(kDigitalLines);
+constexpr BufferedDoSpec kClockedPortOutput = longPortOutput(0xC2CC, kDigitalLines);
 
 // A register for each port tells whether it drives its lines. One that does not is not written.
 class Kl236Lines final : public PciLines {

@@ -2,9 +2,7 @@
 #ifndef KL247_ANALOG_INPUT_H
 #define KL247_ANALOG_INPUT_H
 
-#include "drivers/common/analog/ai_module.h"
-#include "drivers/common/analog/input_ranges.h"
-#include "drivers/common/clocked/record_ring.h"
+#include "drivers/common/analog/pci_inputs.h"
 
 constexpr AiSpec kInputs = {
     .channels = 16,
@@ -18,8 +16,6 @@ constexpr AiSpec kInputs = {
     .gain = {0x5C},
 };
 
-constexpr SignalDrop kClockSources[] = {SignalInternalClock, SignalExternalClock};
-
 constexpr RecordRingLayout kInputRecords = {
     .table = 0xD8,
     .entries = 1024,
@@ -31,22 +27,9 @@ constexpr RecordRingLayout kInputRecords = {
 
 constexpr BufferedInputSpec clockedInputs(double highestRate)
 {
-    return {
-        .kind = kAnalogInput,
-        .settings = pciInputSettings(48),
-        .state = {.settings = 0x70, .state = 0xA4, .length = 0xA8, .overrun = 0xBC, .events = 0xC360},
-        .sampleSize = 4,
-        .ring = RingMemory::Process,
-        .progress = progress<RecordRing, kInputRecords>,
-        .sizing = {.mostSamples = 0x780000, .repeats = repeatForASecond},
-        .clockSources = kClockSources,
-        .clock = {.rates = {0.05, highestRate},
-                  .sharing = RateSharing::Even,
-                  .timeBase = 40e6,
-                  .divider = 28,
-                  .lessOne = true},
-        .oneCycle = true,
-    };
+    return pciInput(pciInputSettings(48),
+                    {.settings = 0x70, .state = 0xA4, .length = 0xA8, .overrun = 0xBC, .events = 0xC360},
+                    progress<RecordRing, kInputRecords>, highestRate, RateSharing::Even);
 }
 constexpr BufferedInputSpec kClockedInputs = clockedInputs(500e3);
 constexpr BufferedInputSpec kFastClockedInputs = clockedInputs(1e6);

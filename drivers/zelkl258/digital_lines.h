@@ -33,32 +33,8 @@ constexpr DioSpec kDigitalLines = {
     .busy = {.inputReads = true},
 };
 
-constexpr std::initializer_list<SignalDrop> kPortClockSources = {SignalInternalClock};
-
-constexpr LimitedRecordsLayout kPortRecords = {
-    .ring = {.table = 0x228, .entries = 1024, .record = kPlainRecord, .current = 0x218, .recordCount = 0x214},
-    .limit = 0x220,
-};
-
-constexpr InputStateLayout kPortInputState = {
-    .settings = 0x194,
-    .state = 0x1F0,
-    .length = 0x1F4,
-    .overrun = 0x20C,
-    .events = inputEventWords(kDigitalLines),
-};
-
-constexpr BufferedInputSpec kClockedPortInput =
-    pciPortInput(88, kPortInputState, progress<LimitedRecords, kPortRecords>, kPortClockSources);
-
-constexpr OutputStateLayout kPortOutputState =
-    cardOutputState(0x6228, 0x6280, outputEventWords(kDigitalLines));
-
-constexpr BufferedDoSpec kClockedPortOutput = {
-    .output = pciPortOutput(84, kPortOutputState, kPortClockSources),
-    .sectionCount = 40,
-    .cycles = 36,
-};
+constexpr BufferedInputSpec kClockedPortInput = longPortInput<0x194>(kDigitalLines);
+constexpr BufferedDoSpec kClockedPortOutput = longPortOutput(0x6228, kDigitalLines);
 
 // A register for each port has a bit for each half that is an output.
 class Kl258Lines final : public PciLines {

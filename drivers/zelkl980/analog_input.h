@@ -2,9 +2,7 @@
 #ifndef KL980_ANALOG_INPUT_H
 #define KL980_ANALOG_INPUT_H
 
-#include "drivers/common/analog/ai_module.h"
-#include "drivers/common/analog/input_ranges.h"
-#include "drivers/common/clocked/record_ring.h"
+#include "drivers/common/analog/pci_inputs.h"
 
 constexpr AiSpec kInputs = {
     .channels = 32,
@@ -18,34 +16,10 @@ constexpr AiSpec kInputs = {
     .gain = {0x7C},
 };
 
-constexpr SignalDrop kClockSources[] = {SignalInternalClock, SignalExternalClock};
-
-constexpr RecordRingLayout kInputRecords = {
-    .table = 0x138,
-    .entries = 1024,
-    .record = kPlainRecord,
-    .current = 0x124,
-    .recordCount = 0x120,
-    .hold = 0x108,
-    .unit = 0x10C,
-};
-
-constexpr BufferedInputSpec kClockedInputs = {
-    .kind = kAnalogInput,
-    .settings = pciInputSettings(88),
-    .state = {.settings = 0xA0, .state = 0xFC, .length = 0x100, .overrun = 0x118, .events = 0x613C},
-    .sampleSize = 4,
-    .ring = RingMemory::Process,
-    .progress = progress<RecordRing, kInputRecords>,
-    .sizing = {.mostSamples = 0x780000, .repeats = repeatForASecond},
-    .clockSources = kClockSources,
-    .clock = {.rates = {0.05, 500e3},
-              .sharing = RateSharing::WholeRates,
-              .timeBase = 40e6,
-              .divider = 28,
-              .lessOne = true},
-    .oneCycle = true,
-};
+constexpr BufferedInputSpec kClockedInputs =
+    pciInput(pciInputSettings(88),
+             {.settings = 0xA0, .state = 0xFC, .length = 0x100, .overrun = 0x118, .events = 0x613C},
+             progress<RecordRing, kPciInputRecords<0xFC>>, 500e3, RateSharing::WholeRates);
 
 class Kl980Inputs : public AiModule {
 public:

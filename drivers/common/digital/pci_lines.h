@@ -73,6 +73,38 @@ private:
     const uint32_t m_limit;
 };
 
+// The clocked ports of the KL-236 and the KL-258, with the settings in force at `settings` in the block and
+// the state behind them.
+constexpr std::initializer_list<SignalDrop> kLongPortClocks = {SignalInternalClock};
+
+template <uint32_t settings>
+constexpr LimitedRecordsLayout kLongPortRecords = {
+    .ring = {.table = settings + 0x94,
+             .entries = 1024,
+             .record = kPlainRecord,
+             .current = settings + 0x84,
+             .recordCount = settings + 0x80},
+    .limit = settings + 0x8C,
+};
+
+template <uint32_t settings>
+constexpr BufferedInputSpec longPortInput(const DioSpec& lines)
+{
+    return pciPortInput(88,
+                        {.settings = settings,
+                         .state = settings + 0x5C,
+                         .length = settings + 0x60,
+                         .overrun = settings + 0x78,
+                         .events = inputEventWords(lines)},
+                        progress<LimitedRecords, kLongPortRecords<settings>>, kLongPortClocks);
+}
+
+constexpr BufferedDoSpec longPortOutput(uint32_t settings, const DioSpec& lines)
+{
+    const OutputStateLayout state = cardOutputState(settings, settings + 0x58, outputEventWords(lines));
+    return {.output = pciPortOutput(84, state, kLongPortClocks), .sectionCount = 40, .cycles = 36};
+}
+
 class PciLines : public BufferedDioModule {
 public:
     using BufferedDioModule::BufferedDioModule;
