@@ -60,12 +60,9 @@ constexpr RecordRingLayout kInputRecords = {
     .unit = 0x1A0,
 };
 
-// The ring holds every record of a run whose end is known, and else at least two sections.
+// The ring holds every record of a run whose end is known.
 inline uint64_t repeatEveryCycle(const RingDemand& demand, uint64_t samples)
 {
-    if (demand.sections == 0 && demand.cycles == 1) {
-        return samples <= demand.section() ? 2 : 1;
-    }
     const bool endIsKnown = demand.sections != 0 && demand.cycles != 0 && !demand.hasStopTrigger;
     return endIsKnown ? demand.cycles : repeatForASecond(demand, samples);
 }

@@ -109,7 +109,7 @@ TEST(CardSettings, RingSizes)
         uint32_t cycles;
         uint32_t samples;
     } cases[] = {
-        {ProductKX679, 1, 1000, 1024, 0, 1, 4096},       {ProductKX679, 16, 1e6, 1024, 0, 1, 999424},
+        {ProductKX679, 1, 1000, 1024, 0, 1, 4096},       {ProductKX679, 16, 1e6, 1024, 0, 1, 1015808},
         {ProductKX679, 4, 1000, 100, 3, 1, 1200},        {ProductKL236, 4, 1000, 1024, 0, 1, 8192},
         {ProductKL980UBE, 1, 10, 16, 0, 1, 4096},        {ProductKL980UBE, 3, 1000, 1000, 2, 1, 6000},
         {ProductKX648, 1, 1000, 1024, 0, 0, 8192},       {ProductKX634, 8, 1000, 0, 0, 1, 16384},
@@ -120,7 +120,7 @@ TEST(CardSettings, RingSizes)
         {ProductRV862, 4, 1000, 0, 0, 0, 8192},          {ProductRV874, 1, 1000, 1024, 10, 1, 10240},
         {ProductKODA214, 4, 256e3, 1024, 0, 1, 1024000}, {ProductKODA214, 1, 1000, 1024, 0, 0, 4096},
         {ProductKX970, 1, 1e5, 1000, 0, 0, 200000},      {ProductKX970, 2, 1000, 1001, 2, 0, 8032},
-        {ProductKX970, 1, 1e5, 100, 2, 50, 10000},       {ProductKX679, 1, NAN, 1024, 0, 1, 999424},
+        {ProductKX970, 1, 1e5, 100, 2, 50, 10000},       {ProductKX679, 1, NAN, 1024, 0, 1, 1000448},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);

@@ -47,6 +47,9 @@ uint64_t sectionsOfASecond(const RingDemand& demand, const RingSizing& sizing)
 {
     const uint64_t section = demand.section();
     uint64_t sections = std::max<uint64_t>(2, demand.samplesPerSecond / section);
+    if (sections * section * sizing.repeats(demand, sections * section) < demand.samplesPerSecond) {
+        sections++; // the repeats don't bring what is missing
+    }
     if (sections * section < sizing.leastSamples) {
         sections = sizing.leastSamples / section;
     }

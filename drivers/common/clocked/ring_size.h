@@ -36,7 +36,7 @@ struct RingSizing {
     uint32_t mostSamples; // of an endless acquisition, before the repeats
     RingRepeats repeats;
     uint64_t leastSamples = kLeastRingSamples; // of an endless run, as far as whole sections reach
-    uint32_t leastSections = 1;                // also when these are more samples
+    uint32_t leastSections = 2;                // also when these are more samples
     uint32_t halvedAbove = 10;                 // see `lowered`
 };
 
