@@ -85,8 +85,7 @@ ZEL_API ErrorCode KvxBufferedAiRelease(void* module);
 // Gives the next `count` samples of the buffer, scaled, whatever `raw` points to; it must not be null. They
 // count as read once `EvtBufferedAiDataReady` is acknowledged with their number. A plug-in of the older
 // interface scales `raw` instead, with `channel` as in `KvxBufferedAoScaleData`.
-// Neither the call nor the acknowledgement goes beyond the end of one of several records: ask for no more
-// than what is left of it.
+// The call doesn't go beyond the end of one of several records: ask for no more than what is left of it.
 ZEL_API ErrorCode KvxBufferedAiScaleData(void* module, void* raw, double* scaled, uint32_t count,
                                          uint32_t* channel);
 

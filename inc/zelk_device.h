@@ -187,8 +187,8 @@ ZEL_API ErrorCode KvxPropertyWrite(void* handle, PropertyId id, uint32_t length,
                                    uint32_t notify);
 
 // Acknowledges an event, so that it can come again. For an event that reports data, `lParam` is the number of
-// samples that were taken or written; for an overrun or underrun both are the words of its status. Controls
-// do this for their handlers.
+// samples that were taken or written; for an overrun or underrun both are the words of its status, or 0 for
+// those of the last one. Controls do this for their handlers.
 ZEL_API ErrorCode KvxEventClearFlag(void* handle, EventId event, uint32_t lParam, uint32_t rParam);
 
 #endif

@@ -123,6 +123,7 @@ void Kx615Counters::describeEvent(CounterEvent event, EventStatus& status)
         report(counter, {ring.room(), ring.filled}, status);
     } else if (event.kind == EvtCoUnderrun) {
         report(counter, ring.missed() != 0 ? Stretch{ring.missed(), ring.filled} : Stretch{}, status);
+        m_toldOffsets[counter] = status.CntrStoped.DataOffset;
     } else if (event.kind == EvtCoCacheEmptied) {
         status.General.lParam = 1;
     } else if (event.kind == EvtCoTransStopped) {
@@ -141,13 +142,16 @@ bool Kx615Counters::acknowledgeEvent(CounterEvent event, const EventStatus& stat
     case EvtCoDataTransmitted:
         moveOn(event.counter, m_buffered.ring.written, told.DataCount, 1);
         return true;
-    case EvtCoUnderrun:
+    case EvtCoUnderrun: {
         // What the ring holds counts as pulses for one more round, unless the program has written since.
-        if (const PlayedRing ring = playedRing(event.counter);
-            ring.missed() != 0 && ring.filled == told.DataOffset * wordsPerSample(CapBfdPwModulator)) {
+        // Without a count, the underrun that was told last is meant.
+        const PlayedRing ring = playedRing(event.counter);
+        const uint32_t pulse = told.DataCount != 0 ? told.DataOffset : m_toldOffsets[event.counter];
+        if (ring.missed() != 0 && ring.filled == pulse * wordsPerSample(CapBfdPwModulator)) {
             m_kernel.setWord(ringField(event.counter, m_buffered.ring.wrapped), 1);
         }
         return true;
+    }
     case EvtCoTransStopped:
     case EvtCntrStopped:
         return false;

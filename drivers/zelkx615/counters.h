@@ -178,6 +178,8 @@ private:
     bool acknowledgeEvent(CounterEvent event, const EventStatus& status) override;
 
     PlayedRing playedRing(uint32_t counter) const; // of the pulses that a program writes
+
+    uint32_t m_toldOffsets[MAX_CNTR_CH_COUNT] = {}; // of the last underruns, in pulses
 };
 
 #endif

@@ -88,11 +88,11 @@ void SegmentRing::completeStatus(EventStatus& status) const
 void SegmentRing::take(uint32_t count)
 {
     Record now = current();
-    count = uint32_t(std::min<uint64_t>(count, now.unread));
-    takeMarks(now, count);
-    advance(now, count);
+    const auto part = uint32_t(std::min<uint64_t>(count, now.unread));
+    takeMarks(now, part);
+    advance(now, part);
     if (now.closed && now.unread != 0) {
-        if (count != 0) {
+        if (part != 0) {
             m_kernel.triggerEvent(EvtBufferedAiDataReady); // there is more to read at once
         }
         return;
@@ -102,6 +102,10 @@ void SegmentRing::take(uint32_t count)
         m_kernel.store<uint64_t>(now.address + m_layout.written, 0);
         m_kernel.store<uint64_t>(now.address + m_layout.read, 0);
         leaveRecord();
+        if (part < count) {
+            take(count - part);
+            return;
+        }
     }
     const uint32_t resume[] = {kResumeTransfer, 0};
     m_kernel.requestSurely(m_spec.kind.execute, resume);

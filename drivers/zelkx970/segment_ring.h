@@ -16,7 +16,7 @@ public:
     ErrorCode recordProblem() const override;
     double startTime() const override;
     // Only the kernel driver knows of any.
-    uint32_t unacknowledgedLost() const override { return overrunCount(); }
+    uint32_t tellLost() override { return overrunCount(); }
 
     bool makeMarkBuffer(uintptr_t& address) override;
     uint32_t copyMarks(uint32_t samples, std::span<DataMark> marks) const override;

@@ -402,9 +402,7 @@ TEST_P(AnalogInputs, GiveNothingThatTheCardMayBeWritingOver)
             m_card.block.set(simulated().model().clocked.state, Running);
         }
         m_taken = 2 * row.lost;
-        if (row.cycles == 1) { // some cards tell of one record at a time
-            EXPECT_EQ(unread(), 2 * (row.scans / 100 * 100 - row.lost));
-        }
+        EXPECT_EQ(unread(), 2 * (row.scans / 100 * 100 - row.lost));
         takeAll(2 * row.ring);
         EXPECT_EQ(m_taken, 2 * (row.scans / 100 * 100));
         EXPECT_EQ(WaitForMultipleObjects(1, &overrun, false, 0) == 0, row.lost != 0);

@@ -102,14 +102,14 @@ protected:
 // Whatever the interval count is, and though some cards take sections of four scans alone.
 TEST_P(ClockedInputs, FillABufferOfAnyLengthOnce)
 {
-    constexpr int32_t kLengths[][2] = {{500, 0},    {1500, 0}, {1000, 250}, {500, 1000},
-                                       {1001, 300}, {100, 1},  {100, 2}};
+    constexpr int32_t kLengths[][2] = {{500, 0},    {1500, 0},   {1000, 250}, {1000, 50},
+                                       {500, 1000}, {1001, 300}, {100, 1},    {100, 2}};
     for (const auto& [samples, interval] : kLengths) {
         SCOPED_TRACE(testing::Message() << samples << " samples, interval count " << interval);
         startBuffered(samples, interval, false);
         m_inputs.clocked.acquire(3000);
         EXPECT_EQ(TDaqCtrlBase_getState(m_control), Stopped);
-        EXPECT_LE(m_scans[0], samples + 3 * 4); // up to three more for each section
+        EXPECT_LE(m_scans[0], (samples + 3) / 4 * 4);
         take(2 * samples, 0);
     }
 }
@@ -131,6 +131,29 @@ TEST_P(ClockedInputs, StreamThroughABufferOfAnyLength)
         }
         EXPECT_GE(taken, 1200);
     }
+}
+
+// Several records can be complete before a program hears of the first.
+TEST_P(ClockedInputs, HaveAllRecordsThatAStatusTells)
+{
+    constexpr int32_t kRecords = 3;
+    waveform(1000, 20, 2);
+    if (TRecord_setCycles(TWaveformAiCtrl_getRecord(m_control), kRecords) != Success) {
+        return;
+    }
+    ASSERT_EQ(TWaveformAiCtrl_Start(m_control), Success);
+    m_inputs.clocked.acquire(kRecords * 40);
+    int32_t count = 0;
+    int32_t offset = 0;
+    TWaveformAiCtrl_GetBufferStatus(m_control, &count, &offset);
+    ASSERT_EQ(count, kRecords * 80);
+    std::vector<double> data(size_t(count), NAN);
+    for (int32_t taken = 0, part = 0; taken < count; taken += part) {
+        const ErrorCode result = TWaveformAiCtrl_GetData(
+            m_control, kDouble, count - taken, &data[size_t(taken)], 0, &part, nullptr, nullptr, nullptr);
+        ASSERT_TRUE(!ZelFailed(result) && part > 0) << result;
+    }
+    expectScans(data, 0);
 }
 
 // Also when another section has begun meanwhile.

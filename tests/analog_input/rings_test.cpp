@@ -89,6 +89,47 @@ TEST(Rings, AStatusAfterAnOverrunLeadsToTheNextSamples)
     }
 }
 
+// Who takes the samples from the ring itself doesn't see where a record ends.
+TEST(Rings, AnAcknowledgementGoesOnInTheNextRecord)
+{
+    for (uint32_t product : {ProductKODA238, ProductKX634, ProductKX970, ProductRV862}) {
+        OpenInputs card(product);
+        SCOPED_TRACE(card.m_card.product.name);
+        card.set(CFG_RecordSectionLength, 100u);
+        card.set(CFG_RecordSectionCount, 1u);
+        card.set(CFG_RecordCycles, 4u);
+        ASSERT_EQ(card.prepare(1000), Success);
+        ASSERT_EQ(card.m_inputs.BfdAiStart(), Success);
+        card.simulated().clocked.acquire(300);
+        card.acknowledge(250);
+        const auto left = card.statusOf(EvtBufferedAiDataReady).AiDataReady;
+        EXPECT_EQ(left.DataCount, 50u);
+        EXPECT_EQ(left.DataOffset, 250u);
+    }
+}
+
+// The kernel driver may leave the count of cycles at 0 where nobody can set it.
+TEST(Rings, OneRecordIsNotTheEndOfOneAmongSeveral)
+{
+    for (uint32_t product : {ProductKL236, ProductKL247B, ProductKL980UBE, ProductRV302}) {
+        OpenInputs card(product, ModeWrite, [](sim::Card& fresh) {
+            const sim::ClockedInputModel& model = fresh.module<sim::AnalogInput>()->model().clocked;
+            fresh.block.set(model.parameters + uint32_t(model.layout.cycles), 0u);
+        });
+        card.set(CFG_RecordSectionLength, 100u);
+        card.set(CFG_RecordSectionCount, 1u);
+        ASSERT_EQ(card.prepare(1000), Success);
+        ASSERT_EQ(card.m_inputs.BfdAiStart(), Success);
+        card.simulated().clocked.acquire(100);
+        std::vector<uint32_t> samples(100);
+        uint32_t count = 100;
+        EXPECT_EQ(card.m_inputs.BfdAiGetData(count, samples.data(), nullptr, nullptr, nullptr, nullptr),
+                  Success)
+            << card.m_card.product.name;
+        EXPECT_EQ(count, 100u);
+    }
+}
+
 // A slow handler may keep several of them from being heard.
 TEST(Rings, OverrunsAddUpUntilTheyAreAcknowledged)
 {
@@ -99,10 +140,13 @@ TEST(Rings, OverrunsAddUpUntilTheyAreAcknowledged)
         EXPECT_EQ(card.unread(), 900u);
         EventStatus told = card.statusOf(EvtBufferedAiOverrun);
         EXPECT_EQ(told.AiOverrun.DataCount, 600u);
-        card.simulated().clocked.acquire(100);
-        EXPECT_EQ(card.unread(), 900u);
-        card.m_inputs.EventClearFlag(EvtBufferedAiOverrun, told);
-        EXPECT_EQ(card.statusOf(EvtBufferedAiOverrun).AiOverrun.DataCount, 100u);
+        EventStatus none = {}; // stands for what was told last
+        for (EventStatus* const acknowledged : {&told, &none}) {
+            card.simulated().clocked.acquire(100);
+            EXPECT_EQ(card.unread(), 900u);
+            card.m_inputs.EventClearFlag(EvtBufferedAiOverrun, *acknowledged);
+            EXPECT_EQ(card.statusOf(EvtBufferedAiOverrun).AiOverrun.DataCount, 100u);
+        }
     }
 }
 

@@ -364,8 +364,12 @@ TEST(BufferedOutput, ThePositionsTellWhatIsFreeAndWhatWasMissed)
         EXPECT_EQ(outputs.status(EvtBufferedAoDataTransmitted), Words(row.room, row.filled));
         EXPECT_EQ(outputs.status(EvtBufferedAoUnderrun), row.underrun);
     }
-    outputs.clear(EvtBufferedAoUnderrun, 100, 300);
-    EXPECT_EQ(outputs.status(EvtBufferedAoUnderrun), Words(7, 7));
+    for (const Words& told : {Words(100, 300), Words(0, 0)}) { // without a count: the last one
+        block.set(outputs.model.wrapped, 0u);
+        EXPECT_EQ(outputs.status(EvtBufferedAoUnderrun), Words(100, 300));
+        outputs.clear(EvtBufferedAoUnderrun, told.first, told.second);
+        EXPECT_EQ(outputs.status(EvtBufferedAoUnderrun), Words(7, 7));
+    }
     outputs.clear(EvtBufferedAoDataTransmitted, ~0u);
     EXPECT_EQ(outputs.status(EvtBufferedAoDataTransmitted).second, (300 + uint64_t(~0u)) % 1000);
 }

@@ -1,6 +1,7 @@
 // Counters that work with rings: on the KX-615 and the RV-862.
 #include <future>
 
+#include "kvx_functions.h"
 #include "sim/modules/counter_rings.h"
 #include "tests/counters/counter_bench.h"
 #include "tests/support/handler.h"
@@ -541,6 +542,25 @@ TEST_F(BufferedPulses, TellOfAnUnderrunAlsoAfterAHandlerHasRefilledThem)
     pass(0.011);
     for (int underrun = 0; underrun < 2; underrun++) {
         EXPECT_GT(heard.next().Count, 0) << underrun;
+    }
+}
+
+// As programs do that work with the module.
+TEST_F(BufferedPulses, TellAnUnderrunOnceThoughItIsAcknowledgedWithoutItsCount)
+{
+    constexpr auto kUnderrun = EventId(EvtCoUnderrun + kCounter);
+    void* const module = TDaqCtrlBase_getModule(control);
+    TBfdPwModulatorCtrl_setStreaming(control, true);
+    EXPECT_EQ(write(1, 10), Success);
+    EXPECT_EQ(TCntrCtrlBase_setEnabled(control, true), Success);
+    pass(0.004);
+    EXPECT_EQ(write(11, 4), Success);
+    pass(0.012);
+    for (const uint32_t expected : {2, 0}) {
+        uint32_t missed = 0;
+        KvxEventGetLastStatus(module, kUnderrun, &missed, nullptr);
+        EXPECT_EQ(missed, expected);
+        KvxEventClearFlag(module, kUnderrun, 0, 0);
     }
 }
 

@@ -200,6 +200,10 @@ TEST(ClockedInputPorts, OfAModuleComeAsRecordsOfTheEnabledPorts)
     ASSERT_EQ(TScanPort_setCycles(TBufferedDiCtrl_getScanPort(run.control), 3), Success);
     ASSERT_EQ(TBufferedDiCtrl_Start(run.control), Success);
     run.clocked.acquire(300);
+    int32_t ready = 0;
+    int32_t offset = 0;
+    TBufferedDiCtrl_GetBufferStatus(run.control, &ready, &offset);
+    EXPECT_EQ(ready, 2 * 300);
     for (uint64_t scan = 0; scan < 300; scan += kSection) {
         EXPECT_EQ(run.take(1000, WarningRecordEnd), scansOf(scan, kSection, {1, 4}));
     }

@@ -97,6 +97,10 @@ TEST(FusedAcquisition, EndsARecordWhenAllModulesHave)
     };
     EXPECT_EQ(read(4, 10), std::pair(Success, 12u));
     EXPECT_EQ(read(6, 0), std::pair(WarningRecordEnd, 30u));
+    EXPECT_EQ(read(10, 10), std::pair(WarningRecordEnd, 30u));
+    EventStatus status = {sizeof status, {}};
+    inputs.EventGetStatus(EvtBufferedAiDataReady, status);
+    EXPECT_EQ(status.AiDataReady.DataCount, 60u); // none was acknowledged
 }
 
 TEST(FusedPlayback, GoesRoundItsRingsAndAsksForMore)

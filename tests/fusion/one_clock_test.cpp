@@ -239,7 +239,8 @@ TEST(FusedAcquisition, GivesUpWhatOnlySomeModulesStillHave)
         rack.in<sim::AnalogInput>(size_t(slot)).clocked.acquire(uint64_t(scans));
         EventStatus overrun = {sizeof overrun, {}};
         EXPECT_EQ(inputs.EventGetStatus(EvtBufferedAiOverrun, overrun), Success);
-        EXPECT_EQ(inputs.EventClearFlag(EvtBufferedAiOverrun, overrun), Success);
+        EventStatus none = {sizeof none, {}}; // stands for what was told last
+        EXPECT_EQ(inputs.EventClearFlag(EvtBufferedAiOverrun, slot == 1 ? none : overrun), Success);
         lost += overrun.AiOverrun.DataCount;
     }
     EXPECT_EQ(lost, 4 * 150u);

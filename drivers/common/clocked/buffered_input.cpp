@@ -251,7 +251,8 @@ ErrorCode BufferedInput::getData(uint32_t& count, void* raw, double* values, dou
         return Success;
     }
     const ErrorCode problem = m_progress->recordProblem();
-    return problem == Success && m_settings.get(m_spec.settings.cycles) != 1 ? WarningRecordEnd : problem;
+    const bool isOnly = m_spec.oneCycle || m_settings.get(m_spec.settings.cycles) == 1;
+    return problem == Success && !isOnly ? WarningRecordEnd : problem;
 }
 
 // The ring's end may lie within the samples, and even within a scan.
@@ -321,7 +322,7 @@ ErrorCode BufferedInput::eventStatus(EventId id, EventStatus& status)
             m_progress->skipLost();
         }
         status.AiOverrun.DataOffset = m_kernel.read<uint32_t>(m_spec.state.overrun);
-        status.AiOverrun.DataCount = reads ? m_progress->unacknowledgedLost() : m_progress->overrunCount();
+        status.AiOverrun.DataCount = reads ? m_progress->tellLost() : m_progress->overrunCount();
         return Success;
     case CacheOverflow:
         status.General.lParam = m_kernel.read<uint32_t>(m_spec.state.pendingWord(CacheOverflow));

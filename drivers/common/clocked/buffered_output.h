@@ -44,7 +44,7 @@ public:
     // ---- Events. These answer `ErrorEventNotSpted` for all but the five. ----
 
     ErrorCode eventHandle(EventId id, HANDLE& handle);
-    ErrorCode eventStatus(EventId id, EventStatus& status) const;
+    ErrorCode eventStatus(EventId id, EventStatus& status);
     ErrorCode clearEvent(EventId id, const EventStatus& status);
 
 private:
@@ -67,6 +67,7 @@ private:
     OutputModule& m_module;
     Mapping m_ring;
     std::vector<uint32_t> m_scanAtRest; // as in the ring where no program has written
+    uint32_t m_toldOffset = 0;          // of the last underrun
 };
 
 #endif

@@ -30,7 +30,7 @@ ErrorCode BufferedOutput::eventHandle(EventId id, HANDLE& handle)
     return m_kernel.eventHandle(id, handle, eventOf(id, m_kind) <= OutputEvent::Stopped);
 }
 
-ErrorCode BufferedOutput::eventStatus(EventId id, EventStatus& status) const
+ErrorCode BufferedOutput::eventStatus(EventId id, EventStatus& status)
 {
     const std::lock_guard hold(m_kernel);
     const PlayedRing ring = ringOf(m_kernel, m_spec.state);
@@ -41,7 +41,7 @@ ErrorCode BufferedOutput::eventStatus(EventId id, EventStatus& status) const
         return Success;
     case OutputEvent::Underrun:
         if (ring.missed() != 0) {
-            report(status, ring.missed(), ring.filled);
+            report(status, ring.missed(), m_toldOffset = ring.filled);
         }
         return Success;
     case OutputEvent::CacheEmptied:
@@ -70,9 +70,11 @@ ErrorCode BufferedOutput::clearEvent(EventId id, const EventStatus& status)
     if (event == OutputEvent::Transmitted) {
         moveFilled(status.General.lParam);
     }
-    // What the ring holds counts as data for one more round, unless the program has written since.
+    // What the ring holds counts as data for one more round, unless the program has written since. Without a
+    // count, the underrun that was told last is meant.
     const PlayedRing ring = ringOf(m_kernel, m_spec.state);
-    if (event == OutputEvent::Underrun && ring.missed() != 0 && ring.filled == status.General.rParam) {
+    const uint32_t offset = status.General.lParam != 0 ? status.General.rParam : m_toldOffset;
+    if (event == OutputEvent::Underrun && ring.missed() != 0 && ring.filled == offset) {
         m_kernel.setWord(m_spec.state.wrapped, 1);
     }
     if (event <= OutputEvent::CacheEmptied) { // the others tell of the end

@@ -45,8 +45,7 @@ RingProgress::Unread RecordRing::unreadUpTo(uint32_t limit) const
     if (m_ring.position != 0 && now.unread < limit) {
         return {unreadUpToPosition(now.offset), now.offset};
     }
-    const uint32_t last = m_ring.last != 0 ? index(m_ring.last) : index(m_ring.current);
-    const uint64_t count = sumUpTo(last, [this](const Record& waiting) { return ready(waiting); });
+    const uint64_t count = sum([this](const Record& waiting) { return ready(waiting); });
     return {uint32_t(std::min<uint64_t>(count, limit)), now.offset};
 }
 
@@ -61,8 +60,9 @@ uint32_t RecordRing::unreadUpToPosition(uint32_t offset) const
 
 // Over the client's record and those behind it.
 template <class Count>
-uint64_t RecordRing::sumUpTo(uint32_t last, Count count) const
+uint64_t RecordRing::sum(Count count) const
 {
+    const uint32_t last = growingIndex();
     uint64_t sum = 0;
     uint32_t i = index(m_ring.current);
     for (Record waiting = current();; waiting = record(i)) {
@@ -76,8 +76,7 @@ uint64_t RecordRing::sumUpTo(uint32_t last, Count count) const
 
 uint64_t RecordRing::allUnread() const
 {
-    return sumUpTo(growingIndex(),
-                   [this](const Record& waiting) { return isHeld(waiting) ? 0 : waiting.unread; });
+    return sum([this](const Record& waiting) { return isHeld(waiting) ? 0 : waiting.unread; });
 }
 
 // Samples of a record that may be read. One that still grows can be kept back, whole or in part.
@@ -102,12 +101,10 @@ void RecordRing::completeStatus(EventStatus& status) const
 
 RingProgress::Read RecordRing::read(uint32_t wanted) const
 {
-    const uint32_t count = std::min(wanted, unread().count);
+    const uint32_t ready = std::min(wanted, unread().count);
     const Record now = current();
-    if (count == 0 || count < now.unread) {
-        return {count, now.offset, false};
-    }
-    return {uint32_t(now.unread), now.offset, now.closed};
+    const auto count = uint32_t(std::min<uint64_t>(ready, now.unread));
+    return {count, now.offset, now.closed && count != 0 && count == now.unread};
 }
 
 double RecordRing::startTime() const
@@ -124,26 +121,20 @@ double RecordRing::startTime() const
 // ---------------------------------------------------------------------------------------------
 // Going on
 
-void RecordRing::take(uint32_t count)
-{
-    Record now = current();
-    advance(now, std::min<uint64_t>(count, now.unread));
-    if (now.closed && now.unread == 0) {
-        leaveRecord();
-    }
-}
-
-// The records lie one behind the other in the ring, so a later one writes over those before it.
+// The records lie one behind the other in the ring: a client can take several there, and a later one writes
+// over those before it.
 void RecordRing::pass(uint64_t samples)
 {
-    for (uint64_t left = samples; left != 0; leaveRecord()) {
-        Record now = current();
-        const uint64_t part = std::min(left, now.unread);
-        advance(now, part);
-        left -= part;
-        if (!now.closed || now.unread != 0 || index(m_ring.current) == growingIndex()) {
-            break;
-        }
+    Record now = current();
+    const uint64_t part = std::min(samples, now.unread);
+    advance(now, part);
+    if (!now.closed || now.unread != 0) {
+        return;
+    }
+    const bool isLast = index(m_ring.current) == growingIndex();
+    leaveRecord();
+    if (part < samples && !isLast) {
+        pass(samples - part);
     }
 }
 

@@ -31,7 +31,7 @@ struct RecordRingLayout {
     RecordLayout record;
     TimeBaseSpec timeBase = {}; // of the stamps
     uint32_t current;           // index of the record that the client reads
-    uint32_t last = 0;          // and of the one that grows: a status counts the samples up to there
+    uint32_t last = 0;          // and of the one that grows, unless that follows from the next word
     uint32_t recordCount;       // that are complete
     uint32_t hold = 0;          // while this is not 0, a growing record gives no samples
     uint32_t unit = 0;          // a growing record gives samples up to a multiple of this
@@ -52,7 +52,6 @@ public:
     Unread unreadAtStop() const override;
     void completeStatus(EventStatus& status) const override;
     Read read(uint32_t wanted) const override; // stays within one record
-    void take(uint32_t count) override;
     void restart(RunMode mode) override;
     uint64_t samplesRead() const override { return current().read; }
     double startTime() const override;
@@ -82,7 +81,7 @@ protected:
 
 private:
     template <class Count>
-    uint64_t sumUpTo(uint32_t last, Count count) const;
+    uint64_t sum(Count count) const;
     Unread unreadUpTo(uint32_t limit) const;
     uint32_t unreadUpToPosition(uint32_t offset) const;
     uint32_t growingIndex() const { return index(m_ring.last != 0 ? m_ring.last : m_ring.recordCount); }

@@ -28,7 +28,7 @@ void RingProgress::restart(RunMode mode)
     const InputSettingsLayout& at = m_spec.settings;
     const uint64_t ringLength = length();
     m_passed = 0;
-    m_lost = 0;
+    m_lost = m_toldLost = 0;
     m_section = std::max<uint64_t>(1, uint64_t(channelCount()) * setting(at.sectionLength));
     const uint64_t record = boundedProduct(m_section, setting(at.sectionCount));
     const bool isWhole = record != 0 && record <= ringLength && pausesBetweenRecords();

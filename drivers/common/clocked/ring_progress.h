@@ -3,6 +3,8 @@
 #ifndef RING_PROGRESS_H
 #define RING_PROGRESS_H
 
+#include <utility>
+
 #include "drivers/common/clocked/input_module.h"
 #include "drivers/common/device/kern_stub.h"
 
@@ -35,12 +37,17 @@ public:
     virtual ErrorCode recordProblem() const { return Success; }
 
     // The client has read `count` samples; with 0 it only leaves a record that it has finished.
-    virtual void take(uint32_t count) = 0;
+    virtual void take(uint32_t count) { pass(count); }
     // Gives up what is lost, which an overrun event then tells. Answers how many samples that were.
     uint64_t skipLost();
     // All that was lost and that the client has not acknowledged: it may have been busy for several overruns.
-    virtual uint32_t unacknowledgedLost() const { return uint32_t(std::min<uint64_t>(m_lost, INT32_MAX)); }
-    void acknowledgeLost(uint32_t count) { m_lost -= std::min<uint64_t>(count, m_lost); }
+    virtual uint32_t tellLost() { return m_toldLost = uint32_t(std::min<uint64_t>(m_lost, INT32_MAX)); }
+    // 0 stands for what was told last.
+    void acknowledgeLost(uint32_t count)
+    {
+        const uint32_t told = std::exchange(m_toldLost, 0);
+        m_lost -= std::min<uint64_t>(count != 0 ? count : told, m_lost);
+    }
     // The kernel driver has told of an overrun. Its count leaves out the section under way until `skipLost`.
     bool overrunReported() const { return m_kernel.read<uint32_t>(m_spec.state.pendingWord(Overrun)) != 0; }
     // A new run has begun.
@@ -105,6 +112,7 @@ private:
 
     // Counts of this run, in samples
     uint64_t m_lost = 0; // those that the client has not acknowledged
+    uint32_t m_toldLost = 0;
     uint64_t m_section = 1;
     uint64_t m_spare = 0; // what the ring holds beside a section or a record
     uint64_t m_samplesOfRun = UINT64_MAX;

@@ -1,5 +1,7 @@
 // The events of a buffered function. A fault of one child is a fault of all; data and the end of a run count
 // when every participant has them.
+#include <utility>
+
 #include "drivers/zelkoda/fused/buffered_function.h"
 
 namespace KodaFused {
@@ -127,7 +129,8 @@ ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status)
     auto& [count, offset] = status.General;
     if (event == DataLost && !m_spec.isOutput()) {
         progress(m_spec.firstEvent);
-        count = uint32_t(m_common.first - m_accounted) * m_width;
+        m_toldLost = uint32_t(m_common.first - m_accounted);
+        count = m_toldLost * m_width;
     } else if (event == DataLost) {
         for (const Participant& participant : m_participants) {
             const auto own = statusOf(participant, id).General;
@@ -156,7 +159,8 @@ ErrorCode BufferedFunction::clearEvent(EventId id, EventStatus& status)
         return ErrorEventNotSpted;
     }
     if (prepared() && eventOf(id) <= DataLost) {
-        m_accounted += status.General.lParam / m_width;
+        const uint32_t told = eventOf(id) == DataLost ? std::exchange(m_toldLost, 0) : 0;
+        m_accounted += status.General.lParam != 0 ? status.General.lParam / m_width : told;
     }
     for (const Participant& participant : m_participants) {
         EventStatus own = {sizeof own, {}};

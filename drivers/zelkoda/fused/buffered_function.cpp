@@ -86,7 +86,7 @@ ErrorCode BufferedFunction::start(bool endless, bool asynchronous)
     }
     m_endless = endless;
     m_common = {};
-    m_accounted = 0;
+    m_accounted = m_toldLost = 0;
     m_start = Start::Waiting;
     const ErrorCode result = m_group.start();
     if (ZelFailed(result) && !running()) {

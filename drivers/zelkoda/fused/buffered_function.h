@@ -168,6 +168,7 @@ private:
     uint32_t m_filled = 0;       // scans of an output when it started
     ScanRange m_common;          // that all participants have
     uint64_t m_accounted = 0;    // scans that the program has read, or knows to be lost
+    uint32_t m_toldLost = 0;     // scans, by the last status
     std::vector<uint8_t> m_work; // samples on their way
 
     OwnEvent m_events[MostEvents];
