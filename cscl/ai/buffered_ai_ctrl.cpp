@@ -1,6 +1,7 @@
 #include "cscl/ai/buffered_ai_ctrl.h"
 
 #include <algorithm>
+#include <array>
 
 #include "xdev/legacy/orvello3_adaptor.h"
 
@@ -80,37 +81,38 @@ void BufferedAiCtrlImpl::clearSettings()
     m_scanChannel.clear();
 }
 
-// Gives the module a record without an end, or one that fills the buffer with whole sections. Answers how
-// many scans the sections of a buffer take, since some devices lengthen them. While a program reads a section
-// of an endless run, there must be room for the next one.
+// Gives the module a record without an end, or one that fills the buffer: with whole sections, or else with a
+// single one. Answers how many scans the sections of a buffer take, since some devices lengthen them. While a
+// program reads a section of an endless run, there must be room for the next one.
 int64_t BufferedAiCtrlImpl::setRecord()
 {
     const bool isEndless = isStreaming() && !m_runsOnce;
     const int32_t samples = std::max<int32_t>(0, m_scanChannel.samples);
     int32_t section = m_scanChannel.intervalCount;
-    const bool fits = section > 0 && section <= samples && (isEndless || samples % section == 0);
-    if (!fits) {
+    if (section <= 0 || section > samples) {
         section = isEndless ? samples - samples / 2 : samples;
     }
-    const auto write = [this](PropertyId id, int32_t value) {
-        const auto before = readValue<int32_t>(module(), id, value);
-        if (before == value) {
-            return value;
-        }
-        writeValue(module(), id, value);
-        const auto taken = readValue<int32_t>(module(), id, value);
-        if (taken != before) {
-            OnPropChanged();
-        }
-        return taken;
+    const auto read = [this](PropertyId id) { return readValue<int32_t>(module(), id); };
+    const auto record = [&] {
+        return std::array{read(CFG_RecordSectionLength), read(CFG_RecordSectionCount),
+                          read(CFG_RecordCycles)};
     };
-    const int32_t length = write(CFG_RecordSectionLength, section);
-    int32_t sections = 1;
-    if (section > 0 && length > 0) {
-        sections = isEndless ? std::max(samples / section, 2) : (samples - 1) / length + 1;
+    const auto setLength = [&](int32_t scans) {
+        writeValue(module(), CFG_RecordSectionLength, scans);
+        return std::max(1, read(CFG_RecordSectionLength));
+    };
+    const auto before = record();
+    int32_t length = setLength(section);
+    if (!isEndless && samples % length != 0) {
+        length = setLength(samples);
     }
-    write(CFG_RecordSectionCount, isEndless ? 0 : sections);
-    write(CFG_RecordCycles, 1);
+    const int32_t sections =
+        isEndless ? std::max(samples / std::max(1, section), 2) : std::max(samples / length, 1);
+    writeValue(module(), CFG_RecordSectionCount, isEndless ? 0 : sections);
+    writeValue(module(), CFG_RecordCycles, 1);
+    if (record() != before) {
+        OnPropChanged();
+    }
     return int64_t(sections) * length;
 }
 
