@@ -51,7 +51,7 @@ int eventDevice()
 
 int32_t request(unsigned long number, uintptr_t argument)
 {
-    return zelPlatform.ioctl(eventDevice(), number, argument) == 0 ? 0 : -1;
+    return zelPlatform.request(eventDevice(), number, argument) == 0 ? 0 : -1;
 }
 
 uint32_t toNumber(HANDLE event)
@@ -112,10 +112,10 @@ uint32_t WaitForMultipleObjects(uint32_t count, const HANDLE* handles, int32_t w
     const auto deadline = steady_clock::now() + std::chrono::milliseconds(timeout);
     WaitBlock block = {kTimedOut, timeout, uint32_t(waitAll), count, uintptr_t(numbers)};
     while (zelPlatform.ioctl(eventDevice(), IOCTL_KLIB_WAIT_EVENT, uintptr_t(&block)) != 0) {
-        if (block.result != kInterrupted) {
-            if (isNoEventDevice(errno)) {
-                return WAIT_FAILED;
-            }
+        if (isNoEventDevice(errno)) {
+            return WAIT_FAILED;
+        }
+        if (block.result != kInterrupted && errno != EINTR) {
             break;
         }
         block.result = kTimedOut;

@@ -22,7 +22,7 @@ uint32_t sizeOfBlock(const void* block)
 
 ErrorCode mapBlock(DEVFD device, AccessMode mode, uint32_t size, void** block)
 {
-    if (mode == ModeWriteShared && zelPlatform.ioctl(device, IOCTL_DEV_MAKE_SHARED, 1) != 0) {
+    if (mode == ModeWriteShared && zelPlatform.request(device, IOCTL_DEV_MAKE_SHARED, 1) != 0) {
         return ErrorPrivilegeNotAvailable;
     }
     const int protection = mode == ModeRead ? PROT_READ : PROT_READ | PROT_WRITE;
@@ -62,7 +62,7 @@ ErrorCode accessRegisters(DEVFD device, unsigned long request, uint64_t address,
         if (source) {
             memcpy(block.data, source + done, block.length);
         }
-        if (zelPlatform.ioctl(device, request, uintptr_t(&block)) != 0) {
+        if (zelPlatform.request(device, request, uintptr_t(&block)) != 0) {
             return ErrorParamOutOfRange;
         }
         if (target) {

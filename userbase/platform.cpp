@@ -9,6 +9,9 @@
 #include <time.h>
 #include <unistd.h>
 
+#include <chrono>
+#include <thread>
+
 namespace {
 
 uint32_t readRegister(const volatile void* address, uint32_t width)
@@ -47,7 +50,8 @@ ZelPlatform zelPlatform = {
             struct stat status;
             return ::stat(path, &status) == 0;
         },
-    .open = [](const char* path, int flags) { return ::open(path, flags | O_CLOEXEC); },
+    .open = [](const char* path,
+               int flags) { return int(TEMP_FAILURE_RETRY(::open(path, flags | O_CLOEXEC))); },
     .close = ::close,
     .ioctl = [](int descriptor, unsigned long request,
                 uintptr_t argument) { return ::ioctl(descriptor, request, argument); },
@@ -66,5 +70,6 @@ ZelPlatform zelPlatform = {
             ::clock_gettime(CLOCK_MONOTONIC, &time);
             return uint64_t(time.tv_sec) * 1'000'000 + uint64_t(time.tv_nsec) / 1000;
         },
-    .pause = [](uint32_t microseconds) { ::usleep(microseconds); },
+    .pause =
+        [](uint32_t microseconds) { std::this_thread::sleep_for(std::chrono::microseconds(microseconds)); },
 };

@@ -44,7 +44,7 @@ ErrorCode readHardware(const char* devicePath, DEVICE_HWINFO_EX& hardware)
     if (descriptor < 0) {
         return ErrorDeviceNotExist;
     }
-    const int answer = zelPlatform.ioctl(descriptor, IOCTL_DEV_GET_HWINFO, uintptr_t(&hardware));
+    const int answer = zelPlatform.request(descriptor, IOCTL_DEV_GET_HWINFO, uintptr_t(&hardware));
     zelPlatform.close(descriptor);
     return answer == 0 ? Success : ErrorDeviceUnrecognized;
 }

@@ -5,9 +5,11 @@
 #ifndef ZELK_PLATFORM_H
 #define ZELK_PLATFORM_H
 
+#include <errno.h>
 #include <stddef.h>
 #include <stdint.h>
 #include <sys/types.h>
+#include <unistd.h>
 
 #include "zelk_types.h"
 
@@ -34,6 +36,13 @@ struct ZelPlatform {
 
     // Lets the hardware settle. Waits that something can end early use a condition variable instead.
     void (*pause)(uint32_t microseconds);
+
+    // `ioctl` for all requests but those that take their time: one that a signal to the process interrupts is
+    // made again.
+    int request(int descriptor, unsigned long number, uintptr_t argument) const
+    {
+        return TEMP_FAILURE_RETRY(ioctl(descriptor, number, argument));
+    }
 };
 
 ZEL_EXTERN_C ZEL_EXPORT ZelPlatform zelPlatform;

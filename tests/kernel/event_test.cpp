@@ -1,9 +1,11 @@
 // Event objects: what waits for them returns, and when.
+#include <errno.h>
 #include <gtest/gtest.h>
 
-#include <thread>
+#include <atomic>
 
 #include "sim/kernel.h"
+#include "user/platform.h"
 #include "user/zelutil.h"
 
 namespace {
@@ -32,6 +34,27 @@ TEST_F(Events, EachSignalEndsOneWait)
     EXPECT_EQ(CloseHandle(events[0]), -1);
     EXPECT_EQ(WaitForMultipleObjects(2, events, 0, 0), WAIT_FAILED);
     EXPECT_EQ(CloseHandle(events[1]), 0);
+}
+
+TEST_F(Events, AreWaitedForThoughSignalsToTheProcessInterruptTheWait)
+{
+    static const auto machine = zelPlatform.ioctl;
+    static std::atomic<int> interruptions = 0;
+    zelPlatform.ioctl = [](int descriptor, unsigned long request, uintptr_t argument) {
+        if (interruptions == 0) {
+            return machine(descriptor, request, argument);
+        }
+        interruptions--;
+        errno = EINTR;
+        return -1;
+    };
+    interruptions = 2;
+    const HANDLE event = create();
+    interruptions = 2;
+    EXPECT_EQ(SetEvent(event), 0);
+    interruptions = 2;
+    EXPECT_EQ(WaitForMultipleObjects(1, &event, 0, INFINITE), WAIT_OBJECT_0);
+    zelPlatform.ioctl = machine;
 }
 
 TEST_F(Events, OfOneNameAreOne)

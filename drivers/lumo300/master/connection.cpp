@@ -81,7 +81,7 @@ namespace lumo {
 bool sendRequest(uint32_t request, void* block)
 {
     const int descriptor = gfdVxEcat;
-    return descriptor != kClosed && zelPlatform.ioctl(descriptor, request, uintptr_t(block)) == 0;
+    return descriptor != kClosed && zelPlatform.request(descriptor, request, uintptr_t(block)) == 0;
 }
 
 int32_t refreshSlaveTable(void* handle)
