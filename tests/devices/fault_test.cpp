@@ -188,6 +188,24 @@ TEST(Faults, AModuleComesBackWithItsSettingsAndEvents)
     }
 }
 
+TEST(Faults, AModuleMayTakeAMomentToComeBack)
+{
+    forEachFamily([](sim::Card& card) {
+        if (card.family.registerPages != 0) {
+            return;
+        }
+        card.whims.choose({sim::Whim::LateNodes, sim::Whim::LateService});
+        const OpenDevice device(card);
+        settingsOf(*device.get(), true);
+        const auto settings = settingsOf(*device.get());
+        card.unplug();
+        EXPECT_EQ(device->OnDeviceStateChanged(1), Success);
+        card.replug();
+        EXPECT_EQ(device->OnDeviceStateChanged(0), Success);
+        EXPECT_EQ(settingsOf(*device.get()), settings);
+    });
+}
+
 // Else it would keep all others out. That the module has refused an event for good before must cost nothing.
 template <class Module>
 void expectEnd(MachineFault& fault, sim::Card& card, EventId event, Module& module, ErrorCode prepared,

@@ -204,8 +204,7 @@ ErrorCode DeviceModule::OnDeviceStateChanged(int32_t state)
         return Success;
     }
     if (state == kDevicePresent && m_kernel.frozen()) {
-        // Once more, since there may be no other report.
-        if (ErrorCode result = comeBack() ? comeBack() : Success) {
+        if (ErrorCode result = m_kernel.thaw([this] { return comeBack(); })) {
             return result;
         }
     }
@@ -248,6 +247,5 @@ ErrorCode DeviceModule::comeBack()
             part->restored();
         }
     }
-    m_kernel.thaw();
     return Success;
 }

@@ -7,8 +7,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "drivers/common/device/patience.h"
 #include "linux/ioctls.h"
-#include "user/platform.h"
 
 namespace {
 
@@ -89,26 +89,35 @@ bool DaqKernStub::request(uint32_t number, const void* block) const
     return m_frozen ? requestSurely(number, block) : requestValue(number, uintptr_t(block));
 }
 
-// A module that refuses one every time may be gone: until it serves another, each is made once.
-bool DaqKernStub::insist(uint32_t number, uintptr_t argument) const
+bool DaqKernStub::requestSurely(uint32_t number, const void* block) const
 {
-    bool served = requestValue(number, argument);
-    for (uint32_t repeats = m_repeats; !served && repeats != 0; repeats--) {
-        served = requestValue(number, argument);
-    }
-    if (!served) {
-        m_repeats = 0;
-    }
-    return served;
+    return insist([&] { return requestValue(number, uintptr_t(block)); });
 }
 
 bool DaqKernStub::requestValue(uint32_t number, uintptr_t value) const
 {
-    const bool served = zelPlatform.ioctl(m_descriptor, number, value) == 0;
+    const bool served = zelPlatform.request(m_descriptor, number, value) == 0;
     if (served) {
-        m_repeats = kRepeats;
+        m_patience = std::max<uint32_t>(m_patience, kRepeats);
     }
     return served;
+}
+
+// One accident costs nothing, and a module that has come back may take a moment. One that is gone, or refuses
+// something for good, takes no more time until it serves a request.
+template <class Attempt>
+bool DaqKernStub::insist(const Attempt& attempt) const
+{
+    while (!attempt()) {
+        const uint32_t patience = m_patience;
+        if (patience == 0 || isGone()) {
+            m_patience = 0;
+            return false;
+        }
+        m_patience = patience - 1;
+        rest(m_frozen ? kReturnPause : 0);
+    }
+    return true;
 }
 
 ErrorCode DaqKernStub::eventHandle(EventId id, HANDLE& handle, bool isOffered)
@@ -139,7 +148,8 @@ bool DaqKernStub::bindEvent(EventId id, HANDLE handle) const
 
 ErrorCode DaqKernStub::triggerEvent(EventId id)
 {
-    return insist(IOCTL_DEV_TRIGGER_EVENT, uint32_t(id)) ? Success : ErrorParamNotSpted;
+    const auto isTriggered = [&] { return requestValue(IOCTL_DEV_TRIGGER_EVENT, uint32_t(id)); };
+    return insist(isTriggered) ? Success : ErrorParamNotSpted;
 }
 
 // Without the memory or the descriptor that this takes, the old ones stay: they serve as well, but keep
@@ -169,6 +179,14 @@ void DaqKernStub::disconnect()
     }
 }
 
+ErrorCode DaqKernStub::thaw(const std::function<ErrorCode()>& comeBack)
+{
+    ErrorCode result = Success;
+    m_patience = kReturnRepeats;
+    m_frozen = !insist([&] { return (result = comeBack()) == Success; });
+    return result;
+}
+
 ErrorCode DaqKernStub::reconnect(uint8_t*& newBlock)
 {
     DEVFD descriptor = -1;
@@ -182,26 +200,25 @@ ErrorCode DaqKernStub::reconnect(uint8_t*& newBlock)
         return ErrorPrivilegeNotAvailable; // as for a node that cannot be opened
     }
     zelPlatform.close(descriptor); // the device stays open under the old number
-    m_repeats = kRepeats;
     newBlock = static_cast<uint8_t*>(block);
     return Success;
 }
 
-// Another opener that only reads is always let in.
-bool DaqKernStub::isPresent() const
+// Whoever may open it or not.
+bool DaqKernStub::isGone() const
 {
     DEVFD descriptor = -1;
     void* block = nullptr;
     const ErrorCode result =
         DeviceOpenKernDevice(uint32_t(m_number), ModeRead, m_blockSize, &descriptor, &block);
     DeviceCloseKernDevice(m_blockSize, descriptor, block);
-    return result == Success;
+    return result == ErrorDeviceNotExist;
 }
 
 ErrorCode DaqKernStub::takeBlock(uint8_t* newBlock)
 {
     // Gone again, and perhaps without its settings: the old block keeps them for the next return.
-    if (!isPresent()) {
+    if (isGone()) {
         zelPlatform.munmap(newBlock, m_blockSize);
         disconnect();
         return ErrorDeviceNotExist;

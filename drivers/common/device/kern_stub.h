@@ -12,6 +12,7 @@
 #define KERN_STUB_H
 
 #include <atomic>
+#include <functional>
 #include <map>
 #include <mutex>
 
@@ -66,9 +67,9 @@ public:
     // value in its place. True when the kernel driver did what was asked.
     bool request(uint32_t number, const void* block) const;
     bool requestValue(uint32_t number, uintptr_t value) const;
-    // Repeats a refused request, for what no program could ask for again: one accident costs nothing. While a
-    // module comes back all requests are made so.
-    bool requestSurely(uint32_t number, const void* block) const { return insist(number, uintptr_t(block)); }
+    // Repeats a refused request, for what no program could ask for again. While a module comes back all
+    // requests are made so.
+    bool requestSurely(uint32_t number, const void* block) const;
 
     // The event object of one of the device's events, made when first asked for; `ErrorEventNotSpted` for one
     // that the asking module does not offer.
@@ -79,15 +80,19 @@ public:
     // A USB module was unplugged.
     void freeze();
     bool frozen() const { return m_frozen; }
-    // The module is back: requests reach it again, with the block still as it was before. `takeBlock` puts
-    // the new one in its place, and `thaw` ends the return. When one of them fails the stub stays frozen,
-    // though the module may have got its settings.
+    bool isGone() const; // whether anybody has heard of it or not
+    // The module is back. `comeBack` begins with `reconnect`: requests reach it again, with the block still
+    // as it was before. `takeBlock` puts the new one in its place. What fails is tried again, for about a
+    // second in all. When that is not enough the stub stays frozen, though the module may have got its
+    // settings.
+    ErrorCode thaw(const std::function<ErrorCode()>& comeBack);
     ErrorCode reconnect(uint8_t*& newBlock);
     ErrorCode takeBlock(uint8_t* newBlock);
-    void thaw() { m_frozen = false; }
 
 private:
     static constexpr uint32_t kRepeats = 2; // of a refused request
+    static constexpr uint32_t kReturnRepeats = 50;
+    static constexpr uint32_t kReturnPause = 20; // milliseconds before each of them
 
     template <class Field>
     struct [[gnu::packed, gnu::may_alias]] Unaligned
@@ -95,10 +100,10 @@ private:
         Field field;
     };
 
-    bool insist(uint32_t number, uintptr_t argument) const;
+    template <class Attempt>
+    bool insist(const Attempt& attempt) const;
     bool bindEvent(EventId id, HANDLE handle) const;
     void disconnect();
-    bool isPresent() const;
     bool replaceBlock(void* memory);
 
     std::recursive_mutex m_lock;
@@ -109,7 +114,7 @@ private:
     uint8_t* m_block = nullptr;
     uint32_t m_blockSize = 0;
     std::atomic<bool> m_frozen = false; // a blocking output run makes its request without the lock
-    mutable std::atomic<uint32_t> m_repeats = kRepeats;
+    mutable std::atomic<uint32_t> m_patience = kRepeats; // repeats that are left
     std::map<EventId, HANDLE> m_events;
 };
 
