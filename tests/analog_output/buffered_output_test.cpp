@@ -341,6 +341,27 @@ TEST(BufferedOutput, PlaysAgainAfterAReplugWithItsSettingsAndItsEvents)
     }
 }
 
+TEST(BufferedOutput, PlaysOnceThoughSignalsToTheProcessInterruptTheWait)
+{
+    for (const ProductId product : kClockedProducts) {
+        ClockedOutputs outputs(product);
+        const uint32_t ends = outputs.model.eventWords + 4 * (outputs.model.eventsByTheirIds ? 4 : 3);
+        outputs.card.whims.choose({sim::Whim::Interruptions});
+        outputs.set(CFG_ScanChannelCount, 1);
+        for (uint32_t runs = 1; runs <= 3; runs++) {
+            ASSERT_EQ(outputs.prepare(8), Success);
+            const std::jthread clock([&](const std::stop_token& end) {
+                while (!end.stop_requested()) {
+                    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+                    outputs.kernel.advance(1000);
+                }
+            });
+            EXPECT_EQ(outputs.module.BfdAoRunOnce(false), Success);
+            EXPECT_EQ(outputs.card.block.get<uint32_t>(ends), runs);
+        }
+    }
+}
+
 TEST(BufferedOutput, ThePositionsTellWhatIsFreeAndWhatWasMissed)
 {
     const struct {

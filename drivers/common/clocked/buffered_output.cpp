@@ -1,6 +1,8 @@
 // Clocked output: preparing, running and releasing the ring.
 #include "drivers/common/clocked/buffered_output.h"
 
+#include "drivers/common/device/patience.h"
+
 BufferedOutput::BufferedOutput(DaqKernStub& kernel, const OutputKind& kind, const BufferedOutputSpec& spec,
                                OutputModule& module)
     : m_kernel(kernel)
@@ -99,8 +101,33 @@ ErrorCode BufferedOutput::start(StartOption option)
     m_module.beforeRun();
     if (option == OnceAndWait) {
         hold.unlock(); // others must be able to stop the output, and to use the rest of the device
+        return playOnce() ? Success : ErrorDeviceIoTimeOut;
     }
     return execute(Command::Start, option) ? Success : ErrorDeviceIoTimeOut;
+}
+
+// A signal to the process can interrupt the request before the output begins, or while it plays.
+bool BufferedOutput::playOnce() const
+{
+    const auto ends = [this] {
+        return m_kernel.read<uint32_t>(m_spec.state.pendingWord(OutputEvent::Stopped));
+    };
+    const uint32_t endsBefore = ends();
+    const uint32_t block[] = {uint32_t(Command::Start), OnceAndWait};
+    while (zelPlatform.ioctl(m_kernel.descriptor(), m_kind.execute, uintptr_t(block)) != 0) {
+        if (errno != EINTR) {
+            return false;
+        }
+        if (state() == Running || ends() != endsBefore) {
+            break;
+        }
+    }
+    for (; state() == Running; rest(10)) {
+        if (m_kernel.frozen() || m_kernel.isGone()) {
+            return false;
+        }
+    }
+    return true;
 }
 
 ErrorCode BufferedOutput::stop(uint32_t action)

@@ -53,6 +53,7 @@ private:
     enum StopOption : uint32_t { AfterData = 0, FreeRing = 1, BreakNow = 2 };
 
     ErrorCode start(StartOption option);
+    bool playOnce() const;
     bool execute(Command command, uint32_t option) const;
     ErrorCode provideRing(uint32_t samples);
     void moveFilled(uint32_t samples);
