@@ -4,6 +4,7 @@
 #include "sim/modules/analog_input.h"
 #include "tests/calibration/open_calibration.h"
 #include "tests/support/fault_sweep.h"
+#include "user/platform.h"
 
 using testing::AnyOf;
 using testing::IsEmpty;
@@ -108,7 +109,7 @@ TEST(Calibration, LeavesTheDeviceAsItIsWhenStatesAreLookedAt)
     });
 }
 
-TEST(Calibration, GivesNobodyItsSourceForTheSignalWhenStatesAreLookedAt)
+TEST(Calibration, GivesNobodyItsSourceForTheSignalWhenStatesAreLookedAtOrCodesLoaded)
 {
     forEachCalibratedProduct([](uint32_t product) {
         OpenCalibration open(product);
@@ -136,6 +137,13 @@ TEST(Calibration, GivesNobodyItsSourceForTheSignalWhenStatesAreLookedAt)
                 open.shown(id);
             }
         }
+        static const auto machine = zelPlatform.ioctl;
+        zelPlatform.ioctl = [](int descriptor, unsigned long request, uintptr_t argument) {
+            zelPlatform.pause(0);
+            return machine(descriptor, request, argument);
+        };
+        EXPECT_EQ(open.m_module.solution_AdjCodesLoad(1), Success);
+        zelPlatform.ioctl = machine;
         open.m_kernel.onPause(nullptr);
     });
 }

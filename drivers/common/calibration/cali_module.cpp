@@ -290,25 +290,31 @@ ErrorCode CaliModule::useStorage(CaliStorage command, bool wanted)
     if (loads && !canLoad()) {
         return ErrorFuncBusy;
     }
-    if (ErrorCode result = loads ? Success : finishOrder()) {
-        return result;
-    }
-    if (ErrorCode result = store(command)) {
-        return result;
-    }
     if (!loads) {
-        return Success;
+        const ErrorCode result = finishOrder();
+        return result ? result : store(command);
+    }
+    CalibrationClaim& claim = m_kernel.claim();
+    const bool wasTaken = claim.barsClockedWork(); // by a program that could not load them before it ended
+    claim.take(CalibrationClaim::kAll);
+    const CalibrationClaim::Admission admission(claim);
+    if (ErrorCode result = store(command)) {
+        if (!wasTaken) {
+            claim.release();
+        }
+        return result;
     }
     m_trials.clear();
     finishOrder();
-    if (m_disorder == CaliWork::None) { // of the program that could not load them before it ended
-        m_kernel.claim().release();
-    }
     {
         const std::lock_guard holdStates(m_stateLock);
         m_records.clear();
     }
-    return codesLoaded();
+    const ErrorCode result = codesLoaded();
+    if (m_disorder == CaliWork::None) {
+        claim.release();
+    }
+    return result;
 }
 
 // ---------------------------------------------------------------------------------------------
