@@ -8,9 +8,11 @@
 
 #include "kvx_functions.h"
 #include "sim/kernel.h"
+#include "tests/calibration/open_calibration.h"
 #include "tests/support/plug_in.h"
 #include "tests/support/properties.h"
 #include "tests/support/select_fake.h"
+#include "user/platform.h"
 
 namespace {
 
@@ -80,6 +82,79 @@ TEST(FusedMemory, RunsOutWhileAnOutputIsPrepared)
         [&](ErrorCode result, bool) {
             EXPECT_EQ(ports.BfdDoRelease(), result == Success ? Success : ErrorFuncNotInited);
         });
+}
+
+// The simulated machine takes memory where a real one does not.
+void spareTheMachine()
+{
+    static const ZelPlatform machine = zelPlatform;
+    static const auto spared = [](auto call) {
+        const int left = std::exchange(t_left, 0);
+        const auto answer = call();
+        t_left = left;
+        return answer;
+    };
+    zelPlatform.open = [](const char* path, int flags) {
+        return spared([=] { return machine.open(path, flags); });
+    };
+    zelPlatform.ioctl = [](int descriptor, unsigned long request, uintptr_t argument) {
+        return spared([=] { return machine.ioctl(descriptor, request, argument); });
+    };
+}
+
+// Closes a device that `open` has opened, with each allocation failing in turn.
+void sweepClosing(const std::function<DaqDevModule*()>& open)
+{
+    spareTheMachine();
+    bool hasFailed = true;
+    for (int position = 1; hasFailed; position++) {
+        DaqDevModule* const device = open();
+        t_left = position;
+        device->Close();
+        hasFailed = std::exchange(t_left, 0) == 0;
+    }
+}
+
+// Another one that has it open goes on.
+TEST(FusedMemory, RunsOutWhileADeviceCloses)
+{
+    sim::Kernel kernel;
+    int32_t modules[] = {kernel.plugIn(ProductKODA161).number, kernel.plugIn(ProductKODA161).number};
+    int32_t fused = -1;
+    ASSERT_EQ(KvxFusionDeviceCreate(2, modules, &fused), Success);
+    const PlugIn plugIn("zelkoda");
+    const OpenDevice other("zelkoda", fused, ModeRead);
+    sweepClosing([&] {
+        DaqDevModule* device = nullptr;
+        HANDLE removed = nullptr;
+        EXPECT_EQ(plugIn.create(fused, ModeWrite, &device), Success);
+        EXPECT_EQ(other->EventGetHandle(EvtDeviceRemoved, removed), Success);
+        return device;
+    });
+}
+
+TEST(DeviceMemory, RunsOutWhileACalibratedDeviceCloses)
+{
+    for (const ProductId product : {ProductKX679, ProductKL236, ProductRV862, ProductKODA238}) {
+        sim::Kernel kernel;
+        const sim::Card& card = kernel.plugIn(product);
+        const PlugIn plugIn(card.family.driver);
+        sweepClosing([&] {
+            DaqDevModule* device = nullptr;
+            DaqModule* found = nullptr;
+            EXPECT_EQ(plugIn.create(card.number, ModeWrite, &device), Success);
+            EXPECT_EQ(device->GetModule(DaqCali, 0, found), Success);
+            const CalibrationUser user = {static_cast<DaqCaliModule&>(*found)};
+            for (const uint32_t id : user.manualSubjects()) {
+                if (user.m_module.subject_ManualAdjStart(id) == Success) {
+                    const uint32_t code = user.shown(id).codes.at(0);
+                    user.setCode(id, code == 0 ? 1 : code - 1);
+                    break;
+                }
+            }
+            return device;
+        });
+    }
 }
 
 TEST(CardMemory, RunsOutWhileACardOpens)

@@ -4,6 +4,7 @@
 #include <new>
 
 #include "drivers/common/device/first_failure.h"
+#include "user/guarded.h"
 
 namespace {
 
@@ -64,7 +65,7 @@ DeviceModule::DeviceModule(const DeviceSpec& spec)
 DeviceModule::~DeviceModule()
 {
     while (!m_parts.empty()) {
-        m_parts.back()->stopWork();
+        guarded([this] { m_parts.back()->stopWork(); });
         m_parts.pop_back();
     }
 }

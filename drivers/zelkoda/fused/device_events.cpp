@@ -25,9 +25,6 @@ DeviceEvents::DeviceEvents(int32_t deviceNumber, const Chassis& chassis, std::fu
     for (const Chassis::Slot& slot : chassis.slots()) {
         m_children.push_back(slot.device.get());
     }
-    if (chassis.writable()) {
-        followPlugs(true);
-    }
 }
 
 ErrorCode DeviceEvents::handle(EventId id, HANDLE& handle)
@@ -59,16 +56,16 @@ void DeviceEvents::stop()
     followPlugs(false);
 }
 
-// The first follower's children stand for those of all.
+// The first follower's children stand for those of all. A device that closes leaves without taking memory.
 void DeviceEvents::followPlugs(bool follows)
 {
     const std::lock_guard rest(m_plugs->monitor);
-    m_plugs->monitor.forget();
     std::erase(m_plugs->followers, this);
     if (follows) {
         m_plugs->followers.push_back(this);
     }
     if (m_plugs->followers.empty()) {
+        m_plugs->monitor.forget();
         m_plugs->missing.clear();
         std::ranges::for_each(m_plugs->events, [](OwnEvent& event) { event.reset(); });
         return;

@@ -11,18 +11,17 @@ namespace KodaFused {
 // these.
 class DeviceEvents {
 public:
-    // A writer watches its children's plugs from the beginning, since it must stop their runs whether a
-    // program listens or not. A reader does from the first request on.
     DeviceEvents(int32_t deviceNumber, const Chassis& chassis, std::function<void()> onRemoval);
     ~DeviceEvents() { stop(); }
 
     ErrorCode handle(EventId id, HANDLE& handle);
+    // A writer watches its children's plugs from the beginning, since it must stop their runs whether a
+    // program listens or not. A reader does from the first request on.
+    void followPlugs(bool follows);
     void stop();
 
 private:
     struct Plugs;
-
-    void followPlugs(bool follows);
 
     const int32_t m_deviceNumber;
     const std::function<void()> m_onRemoval;

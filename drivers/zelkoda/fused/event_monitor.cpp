@@ -17,13 +17,14 @@ OwnEvent makeEvent()
 
 ErrorCode EventMonitor::watch(EventId id, std::span<DaqModule* const> children)
 {
-    std::vector<HANDLE> handles;
-    for (DaqModule* const child : children) {
-        if (ErrorCode refusal = child->EventGetHandle(id, handles.emplace_back())) {
+    std::vector<HANDLE>& handles = m_watched[id];
+    handles.resize(children.size());
+    for (size_t child = 0; child < children.size(); child++) {
+        if (ErrorCode refusal = children[child]->EventGetHandle(id, handles[child])) {
+            m_watched.erase(id);
             return refusal;
         }
     }
-    m_watched[id] = std::move(handles);
     return Success;
 }
 

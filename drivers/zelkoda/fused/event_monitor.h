@@ -36,7 +36,8 @@ public:
     void lock();
     void unlock();
 
-    // In place of what was watched for this event. Nothing changes when a child refuses its handle.
+    // In place of what was watched for this event, which takes no memory for as many children. Nothing is
+    // when a child refuses its handle.
     ErrorCode watch(EventId id, std::span<DaqModule* const> children);
     // Drops what the children have signalled so far.
     void skipPast(EventId id) { std::ranges::for_each(m_watched[id], ResetEvent); }

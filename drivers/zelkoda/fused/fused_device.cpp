@@ -50,6 +50,9 @@ FusedDevice::FusedDevice(int32_t number, std::unique_ptr<Chassis> chassis)
                 makeDigitalLines(*m_chassis, m_functions)}
     , m_events(number, *m_chassis, [this] { stopFunctions(); })
 {
+    if (m_chassis->writable()) {
+        m_events.followPlugs(true);
+    }
 }
 
 ErrorCode FusedDevice::shareClock()
