@@ -36,18 +36,21 @@ BrokenSensors askForBrokenSensors(DaqKernStub& kernel)
 // ---------------------------------------------------------------------------------------------
 // All modules
 
-// The clock's words say what the module does, whatever rate stands beside them.
+// The clock's words say what the module does, whatever rate stands beside them; without one, nobody has set
+// them.
 void KodaInputs::reload()
 {
     AiModule::reload();
     InputSettings& settings = m_buffered.settings();
-    settings.set(kInputSettings.rate, rateOf(settings));
+    if (m_buffered.settingsInForce().get<double>(kInputSettings.rate) != 0) {
+        settings.set(kInputSettings.rate, rateOf(settings));
+    }
 }
 
 double KodaInputs::rateOf(const InputSettings& settings) const
 {
     const uint32_t divider = settings.get(m_bufferedSpec.clock.divider);
-    return divider != 0 ? timeBase() / divider : kFirstRate;
+    return divider != 0 ? timeBase() / divider : settings.get<double>(kInputSettings.rate);
 }
 
 // A module without a clock of its own takes the one that the chassis gives it.
@@ -96,7 +99,7 @@ double FixedRateInputs::setClock(double rate, const ScanCounts& counts, InputSet
 double FixedRateInputs::rateOf(const InputSettings& settings) const
 {
     const auto known = std::ranges::find(m_rates, settings.get(kRateCode), &FixedRate::code);
-    return known != m_rates.end() ? known->rate : kFirstRate;
+    return known != m_rates.end() ? known->rate : settings.get<double>(kInputSettings.rate);
 }
 
 // ---------------------------------------------------------------------------------------------

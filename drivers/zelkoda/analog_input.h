@@ -71,7 +71,6 @@ public:
     double timeBase() const override;
 
 protected:
-    static constexpr double kFirstRate = 1000; // of a module whose clock was never set
     // What the clock's words stand for.
     virtual double rateOf(const InputSettings& settings) const;
 
@@ -137,7 +136,7 @@ constexpr AiSpec kInputs214 = {
     .coupling = {0x3C, values(CouplingDirect, CouplingCapacitive)},
     .iepe = {0x40, values(IepeOff, IepeOn)},
     .triggerLevel = {.value = 24, .code = 16, .bits = 24, .readBack = ReadBack::AsCoded},
-    .triggerHysteresis = {.value = 32, .code = 20, .bits = 16, .readBack = ReadBack::AsCoded},
+    .triggerHysteresis = codedHysteresis(16),
 };
 
 constexpr BurnoutLayout kBurnout214 = {
@@ -280,7 +279,7 @@ constexpr AiSpec kInputs253 = {
     .gain = {0x3C},
     .bandwidth = {0x44},
     .triggerLevel = {.value = 24, .code = 16, .bits = 16, .readBack = ReadBack::AsCoded},
-    .triggerHysteresis = {.value = 32, .code = 20, .bits = 8, .readBack = ReadBack::AsCoded},
+    .triggerHysteresis = codedHysteresis(8),
 };
 
 constexpr BufferedInputSpec kClockedInputs253 = [] {

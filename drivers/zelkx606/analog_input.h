@@ -32,7 +32,7 @@ constexpr AiSpec inputs(uint32_t channels)
         .gain = {0x6C},
         .bandwidth = {0x7C},
         .triggerLevel = {.value = 24, .code = 16, .bits = 18, .readBack = ReadBack::AsCoded},
-        .triggerHysteresis = {.value = 32, .code = 20, .bits = 10, .readBack = ReadBack::AsCoded},
+        .triggerHysteresis = codedHysteresis(10),
     };
 }
 constexpr AiSpec kInputs16 = inputs(16);

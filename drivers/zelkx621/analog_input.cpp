@@ -30,6 +30,7 @@ constexpr uint32_t kDividersOn = 0x04000000;
 constexpr uint32_t kLoadAll = 0x06000000;
 
 constexpr uint32_t kSettlingTime = 500'000; // microseconds
+constexpr double kUsualReadRate = 100e3;    // when nobody has set any
 
 uint32_t dividerBits(uint32_t octave, uint32_t ratio)
 {
@@ -44,7 +45,7 @@ uint32_t dividerBits(uint32_t octave, uint32_t ratio)
 // A calibration may have set it otherwise since it was loaded.
 bool Kx621Inputs::holds(const Clock& clock) const
 {
-    return m_registers.read<uint32_t>(kSource) == (clock.source != SignalInternalClock) &&
+    return m_registers.read<uint32_t>(kSource) == clock.isExternal &&
            m_registers.read<uint32_t>(kTuning) == clock.tuning &&
            (m_registers.read<uint32_t>(kDividers) & (kOctaveBits | kRatioBits)) ==
                dividerBits(clock.octave, clock.ratio);
@@ -53,14 +54,15 @@ bool Kx621Inputs::holds(const Clock& clock) const
 ErrorCode Kx621Inputs::afterPrepare()
 {
     const InputSettings settings = m_buffered.settingsInForce();
-    const Clock clock = {settings.get<SignalDrop>(m_bufferedSpec.settings.clockSource),
+    const Clock clock = {settings.get<SignalDrop>(m_bufferedSpec.settings.clockSource) ==
+                             SignalExternalReference,
                          settings.get(m_synthesizer.codes[0]), settings.get(m_synthesizer.tuning),
                          settings.get(m_synthesizer.codes[1])};
     if (m_loaded == Loaded::ForAcquisition && holds(clock)) {
         return Success;
     }
     m_loaded = Loaded::ForAcquisition;
-    m_registers.write<uint32_t>(kSource, clock.source != SignalInternalClock);
+    m_registers.write<uint32_t>(kSource, clock.isExternal);
     m_registers.write(kTuning, clock.tuning);
     m_registers.write(kLoad, kLoadAll);
     m_registers.write(kDividers, dividerBits(clock.octave, clock.ratio) | kDividersOn);
@@ -89,8 +91,9 @@ void Kx621Inputs::loadCalibrationClock(double rate)
 // Whoever owns the card decides about its clock.
 void Kx621Inputs::loadReadClock()
 {
-    const Clock clock = {m_kernel.read<SignalDrop>(kReadSource), m_kernel.read<uint32_t>(kReadRatio),
-                         m_kernel.read<uint32_t>(kReadTuning), m_kernel.read<uint32_t>(kReadOctave)};
+    const Synthesizer::Setting setting = m_synthesizer.tune(readRate(), m_bufferedSpec.clock.rates);
+    const Clock clock = {m_kernel.read<SignalDrop>(kReadSource) == SignalExternalReference,
+                         setting.band.codes[0], setting.tuning, setting.band.codes[1]};
     if (!m_kernel.writable() || (m_loaded == Loaded::ForReads && holds(clock))) {
         return;
     }
@@ -98,7 +101,7 @@ void Kx621Inputs::loadReadClock()
     m_registers.replaceBits(kDividers, kOctaveBits, dividerBits(clock.octave, 0));
     m_registers.replaceBits(kDividers, kRatioBits, dividerBits(0, clock.ratio));
     m_registers.replaceBits(kDividers, kDividersOn, kDividersOn);
-    m_registers.write<uint32_t>(kSource, clock.source != SignalInternalClock);
+    m_registers.write<uint32_t>(kSource, clock.isExternal);
     m_registers.write(kTuning, clock.tuning);
     m_registers.replaceBits(kLoad, kLoadAll, kLoadAll);
     zelPlatform.pause(kSettlingTime);
@@ -123,7 +126,13 @@ ErrorCode Kx621Inputs::property(const PropertyAccess& access)
     if (access.id != CFG_SaiAutoConvertClockRate) {
         return AiModule::property(access);
     }
-    return access.reads() ? access.answer(m_kernel.read<double>(kReadRate)) : writeReadRate(access);
+    return access.reads() ? access.answer(readRate()) : writeReadRate(access);
+}
+
+double Kx621Inputs::readRate() const
+{
+    const double rate = m_kernel.read<double>(kReadRate);
+    return rate != 0 ? rate : kUsualReadRate;
 }
 
 ErrorCode Kx621Inputs::writeReadRate(const PropertyAccess& access)

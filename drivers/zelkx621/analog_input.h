@@ -120,13 +120,14 @@ protected:
 
 private:
     struct Clock {
-        SignalDrop source;
+        bool isExternal;
         uint32_t ratio;
         uint32_t tuning;
         uint32_t octave;
     };
     enum class Loaded { Nothing, ForReads, ForAcquisition };
 
+    double readRate() const;
     ErrorCode writeReadRate(const PropertyAccess& access);
     bool holds(const Clock& clock) const;
     void loadReadClock();

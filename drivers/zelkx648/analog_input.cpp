@@ -101,7 +101,7 @@ void Kx648Inputs::loadPace()
 {
     const double rate = m_kernel.read<double>(m_autoConvert.rate);
     const uint32_t divider =
-        std::max(kSmallestDivider, rate > 0 ? wholeDivider(timeBase() / rate) : UINT32_MAX);
+        std::max(kSmallestDivider, rate > 0 ? wholeDivider(timeBase() / rate) : dividerOf(rate));
     m_kernel.store(m_autoConvert.divider, divider - 1);
 
     m_registers.replaceBits(kSource, kSourceBits, 0u);

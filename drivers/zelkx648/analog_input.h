@@ -24,7 +24,7 @@ constexpr AiSpec kInputs = {
     .connection = {88, values(ConnectionSingleEnded, ConnectionDifferential)},
     .gain = {120},
     .triggerLevel = {.value = 24, .code = 16, .bits = 18, .readBack = ReadBack::AsCoded},
-    .triggerHysteresis = {.value = 32, .code = 20, .bits = 10, .readBack = ReadBack::AsCoded},
+    .triggerHysteresis = codedHysteresis(10),
 };
 
 constexpr AutoConvertLayout kAutoConvert = {.rate = 188, .divider = 196, .start = 200, .count = 204};

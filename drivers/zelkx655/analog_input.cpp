@@ -20,17 +20,6 @@ RingProgress::Unread UnitRing::unread() const
     return {unit == 0 ? 0 : uint32_t(upToWholeUnit(passed(), count, unit)), offset};
 }
 
-// The bounds of the hysteresis only warn: it goes to the card as it was written.
-ErrorCode Kx655Inputs::completeSettings(InputSettings& send) const
-{
-    const ErrorCode result = FirstGenerationInputs::completeSettings(send);
-    for (uint32_t trigger : m_bufferedSpec.settings.triggers) {
-        const uint32_t hysteresis = trigger + m_spec.triggerHysteresis.value;
-        send.set(hysteresis, m_buffered.settings().get<double>(hysteresis));
-    }
-    return result;
-}
-
 bool Kx655Inputs::isPacerRunning() const
 {
     return (m_registers.read<uint32_t>(ClockGate) & kRunning) != 0;

@@ -14,8 +14,15 @@ constexpr AiSpec kInputs = {
     .channelCount = 0x84,
     .connection = {0x64, values(ConnectionSingleEnded, ConnectionDifferential)},
     .gain = {0x74},
-    .triggerLevel = {.value = 24, .code = 16, .scale = {4095 / 2.0, 4095 / 20.0, 4095}},
-    .triggerHysteresis = {.value = 32, .bounds = Bounds{0, 0.00197}, .readBack = ReadBack::InForce},
+    .triggerLevel = {.value = 24,
+                     .code = 16,
+                     .bounds = Bounds{-10, 10},
+                     .boundsOnlyWarn = true,
+                     .scale = {4095 / 2.0, 4095 / 20.0, 4095}},
+    .triggerHysteresis = {.value = 32,
+                          .bounds = Bounds{0, 0.00197},
+                          .boundsOnlyWarn = true,
+                          .readBack = ReadBack::InForce},
 };
 
 constexpr AutoConvertLayout kAutoConvert = {.rate = 0x88, .divider = 0x94, .start = 0x98, .count = 0x9C};
@@ -49,8 +56,6 @@ constexpr BufferedInputSpec kClockedInputs = {
 class Kx655Inputs : public FirstGenerationInputs {
 public:
     using FirstGenerationInputs::FirstGenerationInputs;
-
-    ErrorCode completeSettings(InputSettings& send) const override;
 
 protected:
     bool isPacerRunning() const override;

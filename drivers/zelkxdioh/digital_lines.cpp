@@ -71,20 +71,21 @@ ErrorCode Kx4xxHLines::accessProperty(const PropertyAccess& access)
 ErrorCode Kx4xxHLines::accessSingleEdges(const PropertyAccess& access)
 {
     const BlockRange masks = m_spec.edges.rising;
-    ChannelBytes edges = {};
-    const std::span withInterrupt = std::span(edges).first(std::min(interruptChannels(), inputChannels()));
+    const uint32_t withInterrupt = std::min(interruptChannels(), inputChannels());
+    const ChannelBytes falling = unpack(bytesAt(masks));
+    ChannelBytes inForce = {};
+    for (uint32_t channel = 0; channel < withInterrupt; channel++) {
+        inForce[channel] = falling[channel] ? FallingEdge : RisingEdge;
+    }
     if (access.reads()) {
-        const ChannelBytes falling = unpack(bytesAt(masks));
-        for (size_t channel = 0; channel < withInterrupt.size(); channel++) {
-            edges[channel] = falling[channel] ? FallingEdge : RisingEdge;
-        }
-        return access.answer(edges.data(), inputChannels());
+        return access.answer(inForce.data(), inputChannels());
     }
-    if (ErrorCode result = access.take(edges.data(), inputChannels())) {
+    ChannelBytes edges = {};
+    const auto judge = [&](uint32_t channel, uint8_t edge) {
+        return channel < withInterrupt ? checkEdge(edge, kOneEdge) : Success;
+    };
+    if (ErrorCode result = access.takeList(edges.data(), inForce.data(), inputChannels(), judge)) {
         return result;
-    }
-    if (!areAmong(withInterrupt, kOneEdge)) {
-        return ErrorPropValueNotSpted;
     }
     return notify(access, send(kSetEdgeCodes, masks.size, pack(edges, FallingEdge)));
 }

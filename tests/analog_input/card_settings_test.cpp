@@ -288,9 +288,9 @@ TEST(CardSettings, TriggerLevels)
                 EXPECT_NEAR(card.get<double>(CFG_TriggerSourceLevel), limits.at(part),
                             limits.span() / (1 << row.bits) * 2);
             }
-            card.set(CFG_TriggerSourceLevel, 100.0, UpdHW);
+            EXPECT_EQ(card.set(CFG_TriggerSourceLevel, 100.0, UpdHW), WarningPropValueOutOfRange);
             EXPECT_EQ(card.sent<uint32_t>(row.levelCode), ((1u << row.bits) - 1) << row.shift);
-            card.set(CFG_TriggerSourceLevel, -100.0, UpdHW);
+            EXPECT_EQ(card.set(CFG_TriggerSourceLevel, -100.0, UpdHW), WarningPropValueOutOfRange);
             EXPECT_EQ(card.sent<uint32_t>(row.levelCode), 0u);
         }
 
@@ -313,20 +313,38 @@ TEST(CardSettings, TriggerHysteresis)
         uint32_t code; // its offset in the settings
         double hysteresis;
         uint32_t expected;
+        ErrorCode result = Success;
     } cases[] = {
-        {ProductKX679, 84, 0.00197, 255},      {ProductKX634, 76, 0.0039, 65535},
-        {ProductKX621, 76, 0.5, 8388608},      {ProductNM527, 72, 0.0039, 63},
-        {ProductKX648, 68, 0.1, 1023},         {ProductKX606A, 64, 0.1, 1023},
-        {ProductRV862, 76, 0.0039, 65535},     {ProductKODA214, 72, 0.1, 0xFFFF0000},
-        {ProductKODA253, 72, 0.1, 0xFF000000}, {ProductKX970, 136, 0.0125, 128},
+        {ProductKX679, 84, 0.00197, 255},
+        {ProductKX634, 76, 0.0039, 65535},
+        {ProductKX621, 76, 0.5, 8388608},
+        {ProductNM527, 72, 0.0039, 63},
+        {ProductKX648, 68, 0.1, 1023, WarningPropValueOutOfRange},
+        {ProductKX606A, 64, 0.1, 1023, WarningPropValueOutOfRange},
+        {ProductRV862, 76, 0.0039, 65535},
+        {ProductKODA214, 72, 0.1, 0xFFFF0000, WarningPropValueOutOfRange},
+        {ProductKODA253, 72, 0.1, 0xFF000000, WarningPropValueOutOfRange},
+        {ProductKX970, 136, 0.0125, 128},
     };
     for (const auto& row : cases) {
         OpenInputs card(row.product);
         SCOPED_TRACE(card.m_card.product.name);
         card.set(CFG_TriggerSource, SignalAnalogInput0); // where channels are sources
-        EXPECT_EQ(card.set(CFG_TriggerHysteresisIndex, row.hysteresis, UpdHW), Success);
+        EXPECT_EQ(card.set(CFG_TriggerHysteresisIndex, row.hysteresis, UpdHW), row.result);
         EXPECT_EQ(card.sent<uint32_t>(row.code), row.expected);
     }
+}
+
+// A kernel driver may leave them at 0, which is no connection of these inputs.
+TEST(CardSettings, OfOneChannelAreTakenWhenNobodyHasSetTheOthers)
+{
+    OpenInputs card(ProductKX621);
+    const uint32_t connections = card.simulated().model().settings[0];
+    memset(card.m_card.block.at(connections, card.m_channels), 0, card.m_channels);
+    std::vector<AiSignalType> types(card.m_channels);
+    types.back() = ConnectionPseudoDifferential;
+    EXPECT_EQ(card.setList(CFG_ConnectionTypeOfChannels, types), Success);
+    EXPECT_EQ(card.list<AiSignalType>(CFG_ConnectionTypeOfChannels), types);
 }
 
 // What a card makes of a value at or beyond its bounds.

@@ -69,6 +69,16 @@ TEST(InstantClocks, Pacers)
     }
 }
 
+// A slow one would leave old samples in the window.
+TEST(InstantClocks, PacersAreAtTheirFastestUnlessTold)
+{
+    for (const auto& [product, divider] : {std::pair(ProductKX679, 100u), std::pair(ProductKX655, 125u)}) {
+        WatchedCard card(product);
+        EXPECT_EQ(card.get<double>(CFG_SaiAutoConvertClockRate), 100e6 / divider);
+        EXPECT_THAT(card.writesOfRead(0, 1), testing::Contains(std::pair(0x170u, divider)));
+    }
+}
+
 TEST(InstantClocks, AReaderGetsNoChannelThatThePacerLeavesOut)
 {
     OpenInputs owner(ProductKX679);
@@ -86,7 +96,7 @@ TEST(InstantClocks, Kx648)
     // clang-format off
     const Writes ofFreshCard = {
         {0x138, 0xC0FF}, {0x150, 0}, {0x108, 2}, {0x100, 0}, {0, 0}, {0x120, 0}, {0x120, 2}, {0x134, 6}, {0x134, 0x70006},
-        {0x148, 0}, {0x14C, 0}, {0x138, 0xCCFF}, {0x144, 0xFFFFFFFE}, {0x150, 1}, {0x060, 4}};
+        {0x148, 0}, {0x14C, 0}, {0x138, 0xCCFF}, {0x144, 99}, {0x150, 1}, {0x060, 4}};
     // clang-format on
     EXPECT_EQ(card.writesOfSetting(CFG_SaiAutoConvertChannelStart, 1u), ofFreshCard);
     card.m_card.block.set(188, 5e6); // a rate that is too high
@@ -98,7 +108,9 @@ TEST(InstantClocks, Kx648)
 TEST(InstantClocks, Kx621)
 {
     constexpr uint32_t kTuning = 549755814;
+    constexpr uint32_t kClock = 0x90; // in the block: rate, source and what makes the rate, all 0 at first
     WatchedCard card(ProductKX621);
+    memset(card.m_card.block.at(kClock, 24), 0, 24);
     card.m_card.registers.set(0x194, kTuning);
     card.m_card.registers.set(0x198, 0x1u);
     card.m_card.registers.set(0x19C, 0x01000100u);

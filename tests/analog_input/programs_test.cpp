@@ -211,6 +211,20 @@ TEST_P(ClockedInputs, GiveEachOfManyRecordsWhole)
     }
 }
 
+// Also when the kernel driver has preset nothing.
+TEST_P(ClockedInputs, TakeAThousandScansASecondUnlessTold)
+{
+    const sim::ClockedInputModel& clocked = m_inputs.model().clocked;
+    memset(m_card.block.at(clocked.parameters, clocked.layout.size), 0, clocked.layout.size);
+    ConversionImpl* const conversion = TWaveformAiCtrl_getConversion(select(CtrlWaveformAi));
+    EXPECT_NEAR(TConversion_getClockRate(conversion), 1000, 1e-3);
+    EXPECT_EQ(TConversion_getClockSource(conversion), SignalInternalClock);
+    EXPECT_EQ(TRecord_getCycles(TWaveformAiCtrl_getRecord(m_control)), 1);
+    ASSERT_EQ(TWaveformAiCtrl_Start(m_control), Success);
+    m_kernel.advance(1'100'000);
+    EXPECT_NEAR(m_scans[0], 1100, 1);
+}
+
 INSTANTIATE_TEST_SUITE_P(, ClockedInputs, testing::ValuesIn([] {
                              std::vector<ProductId> products = productsWith<sim::AnalogInput>();
                              std::erase(products, ProductKODA226); // they measure no voltages

@@ -52,6 +52,22 @@ struct ClockedOutputs : OpenOutputs {
     void* ring = nullptr;
 };
 
+// Also when the kernel driver has preset nothing.
+TEST(BufferedOutput, PlaysAThousandScansASecondUnlessTold)
+{
+    for (const ProductId product : kClockedProducts) {
+        const OutputCard outputs(product);
+        const sim::ClockedOutputModel& clocked = outputs.terminals.model().clocked;
+        memset(outputs.card.block.at(clocked.parameters, clocked.layout.size), 0, clocked.layout.size);
+        const OpenDevice device(outputs.card);
+        void* ring = nullptr;
+        ASSERT_EQ(device.module<DaqAoModule>()->BfdAoPrepare(64, ring), Success);
+        EXPECT_NEAR(outputs.terminals.clocked.scanRate(), 1000, 1);
+        const sim::Request sent = outputs.card.requests(IOCTL_FAO_SET_PARAM).back();
+        EXPECT_EQ(sent.get<SignalDrop>(clocked.layout.clockSource), SignalInternalClock);
+    }
+}
+
 TEST(BufferedOutput, RatesBecomeTheWordsOfEachClock)
 {
     const struct {

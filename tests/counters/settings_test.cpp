@@ -181,6 +181,34 @@ TEST(CounterSettings, SurviveBeingWrittenBack)
     }
 }
 
+// A kernel driver may leave them at 0, which is no value of most settings.
+TEST(CounterSettings, OfOneCounterAreTakenWhenNobodyHasSetTheOthers)
+{
+    for (uint32_t product : productsWith<sim::Counters>()) {
+        OpenCounters open(product);
+        SCOPED_TRACE(open.card.product.name);
+        const sim::CounterModel& model = open.counters.model();
+        std::map<PropertyId, std::vector<uint8_t>> usual;
+        for (PropertyId id : model.order) {
+            if (id >= 0) {
+                usual[id] = readList<uint8_t>(open.module, id);
+            }
+        }
+        const size_t size = 4 * model.listLength * model.order.size();
+        memset(open.card.block.at(model.settings, size), 0, size);
+        for (const auto& [id, values] : usual) {
+            std::vector<uint8_t> list = readList<uint8_t>(open.module, id);
+            const size_t others = list.size() / model.counters * (model.counters - 1);
+            std::copy(values.begin() + ptrdiff_t(others), values.end(), list.begin() + ptrdiff_t(others));
+            EXPECT_EQ(open.write(id, list), Success) << id;
+            const std::vector<uint8_t> set = readList<uint8_t>(open.module, id);
+            EXPECT_TRUE(
+                std::equal(values.begin() + ptrdiff_t(others), values.end(), set.begin() + ptrdiff_t(others)))
+                << id;
+        }
+    }
+}
+
 TEST(CounterSettings, AnswerShortBuffersAndRefusals)
 {
     OpenCounters open(ProductKX615);

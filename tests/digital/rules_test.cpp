@@ -238,6 +238,32 @@ TEST(DigitalRules, SettingsAreCheckedAndSent)
     }
 }
 
+// A kernel driver may leave them at 0, which is neither an edge nor a circuit.
+TEST(DigitalRules, ASettingOfOneLineIsTakenWhenNobodyHasSetTheOthers)
+{
+    const std::pair<uint32_t, PropertyId> cases[] = {
+        {ProductKX679, CFG_DiintTriggerEdgeOfChannels},
+        {ProductRV862, CFG_DiintTriggerEdgeOfChannels},
+        {ProductKODA161, CFG_DoCircuitTypeOfPorts},
+    };
+    for (const auto& [product, id] : cases) {
+        OpenLines open(product);
+        SCOPED_TRACE(open.card.product.name);
+        const Bytes usual = readList<uint8_t>(open.module, id);
+        const size_t last =
+            usual.size() - 1 -
+            size_t(std::ranges::find_if(usual.rbegin(), usual.rend(), std::identity()) - usual.rbegin());
+        const sim::DigitalLinesModel& model = open.lines().model();
+        for (const sim::Field& field : {model.edgeCodes, model.rising, model.circuitTypes}) {
+            memset(open.card.block.at(field.offset, field.size), 0, field.size);
+        }
+        Bytes changed(usual.size());
+        changed[last] = usual[last];
+        EXPECT_EQ(open.write(id, changed), Success);
+        EXPECT_EQ(readList<uint8_t>(open.module, id)[last], usual[last]);
+    }
+}
+
 TEST(DigitalRules, BlockTimes)
 {
     constexpr ErrorCode kBeyond = WarningPropValueOutOfRange;

@@ -121,6 +121,7 @@ protected:
     virtual std::optional<uint32_t> comparedChannel(SignalDrop source) const;
     CodeScale levelScale(SignalDrop source) const;
     CodeScale hysteresisScale(SignalDrop source) const;
+    ErrorCode checkLevel(SignalDrop source, double level) const;
     bool hasOldLevels() const;
 
     AiSpec m_spec; // a copy: some cards tell a part of it themselves
@@ -141,7 +142,7 @@ private:
     ErrorCode settingProperty(const PropertyAccess& access, Setting setting);
     ErrorCode writeSetting(const PropertyAccess& access, Setting setting);
     ErrorCode sendSetting(const PropertyAccess& access, Setting setting, const uint32_t* bytes);
-    bool encode(Setting setting, uint32_t& value) const;
+    bool encode(Setting setting, uint32_t channel, uint32_t& value) const;
     ErrorCode filterTypeProperty(const PropertyAccess& access) const;
     ErrorCode filterFrequencyProperty(const PropertyAccess& access);
     ErrorCode comparatorProperty(const PropertyAccess& access, uint32_t trigger,

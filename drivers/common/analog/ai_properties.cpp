@@ -201,7 +201,7 @@ ErrorCode AiModule::writeSetting(const PropertyAccess& access, Setting setting)
             return ErrorPropValueConflict;
         }
         bytes[channel] = written[channel];
-        if (!encode(setting, bytes[channel])) {
+        if (!encode(setting, channel, bytes[channel])) {
             return ErrorPropValueNotSpted;
         }
     }
@@ -221,11 +221,13 @@ ErrorCode AiModule::sendSetting(const PropertyAccess& access, Setting setting, c
     return notify(access, configure(request));
 }
 
-// Turns a property's value into the byte that the card takes.
-bool AiModule::encode(Setting setting, uint32_t& value) const
+// Turns a property's value into the byte that the card takes. What is in force may stay, also when nobody has
+// ever set it.
+bool AiModule::encode(Setting setting, uint32_t channel, uint32_t& value) const
 {
     if (setting != Gain) {
-        return value < 32 && ((m_spec.*kSettings[setting]).accepted >> value & 1) != 0;
+        const uint32_t accepted = (m_spec.*kSettings[setting]).accepted;
+        return value == settingOf(setting, channel) || (value < 32 && (accepted >> value & 1) != 0);
     }
     const VRG_INFO* range = VrgFindItemByVrgType(value, m_spec.ranges.data(), uint32_t(m_spec.ranges.size()));
     value = range ? range->Gain : 0;

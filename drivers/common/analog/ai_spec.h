@@ -88,6 +88,7 @@ struct ComparatorSetting {
     uint32_t value = 0; // 64-bit floating point; 0: the triggers do not have this setting
     uint32_t code = 0;  // 0: the driver leaves it alone
     std::optional<Bounds> bounds = {};
+    bool boundsOnlyWarn = false; // the card gets the value as it was written
     CodeScale scale = {};
     // Bits of the code, where the comparators look at the converters' codes. The channels are sources then,
     // and set the scale: a hysteresis is a part of their range. For other sources the scale above counts or,
@@ -95,6 +96,17 @@ struct ComparatorSetting {
     uint32_t bits = 0;
     ReadBack readBack = ReadBack::AsWritten;
 };
+
+// A hysteresis of which the comparators take so many bits.
+constexpr ComparatorSetting codedHysteresis(uint32_t bits)
+{
+    return {.value = 32,
+            .code = 20,
+            .bounds = Bounds{0, 0.0039},
+            .boundsOnlyWarn = true,
+            .bits = bits,
+            .readBack = ReadBack::AsCoded};
+}
 
 struct AiSpec {
     uint32_t channels; // inputs of the card: a power of two, up to `kMaxChannels`

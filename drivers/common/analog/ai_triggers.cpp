@@ -8,7 +8,10 @@ namespace {
 
 ErrorCode limit(double& value, const ComparatorSetting& setting)
 {
-    return setting.bounds ? setting.bounds->limit(value) : Success;
+    double limited = value;
+    const ErrorCode warning = setting.bounds ? setting.bounds->limit(limited) : Success;
+    value = setting.boundsOnlyWarn ? value : limited;
+    return warning;
 }
 
 void encodeSetting(InputSettings& send, uint32_t trigger, const ComparatorSetting& setting,
@@ -71,6 +74,18 @@ CodeScale AiModule::hysteresisScale(SignalDrop source) const
     return {0.5, span * levelScale(source).codesPerUnit, (1u << hysteresis.bits) - 1};
 }
 
+// At a level beyond the range of its channel, no trigger ever comes.
+ErrorCode AiModule::checkLevel(SignalDrop source, double level) const
+{
+    const std::optional<uint32_t> channel = comparedChannel(source);
+    if (!channel) {
+        return Success;
+    }
+    const VRG_INFO& range = rangeOf(*channel);
+    const double units = unitsPerVolt(range);
+    return Bounds{range.RangeLow * units, range.RangeHigh * units}.limit(level);
+}
+
 ErrorCode AiModule::completeSettings(InputSettings& send) const
 {
     m_buffered.completeMask(send);
@@ -104,13 +119,14 @@ ErrorCode AiModule::comparatorProperty(const PropertyAccess& access, uint32_t tr
         return access.answer(m_buffered.settingsInForce().get<double>(offset));
     }
     const auto source = m_buffered.settings().get<SignalDrop>(trigger + TriggerSourceAt);
+    const bool isLevel = &setting == &m_spec.triggerLevel;
     return m_buffered.numberProperty<double>(access, offset, [&](double& value) {
+        const ErrorCode ofChannel = isLevel ? checkLevel(source, value) : Success;
         const ErrorCode warning = limit(value, setting);
         if (setting.readBack == ReadBack::AsCoded) {
-            value = &setting == &m_spec.triggerLevel
-                        ? levelScale(source).quantized(value)
-                        : std::max(0.0, hysteresisScale(source).quantized(value));
+            value = isLevel ? levelScale(source).quantized(value)
+                            : std::max(0.0, hysteresisScale(source).quantized(value));
         }
-        return warning;
+        return ofChannel != Success ? ofChannel : warning;
     });
 }

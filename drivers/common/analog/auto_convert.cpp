@@ -62,7 +62,8 @@ void AutoConvertInputs::paceChanged()
 
 uint32_t AutoConvertInputs::dividerOf(double rate) const
 {
-    return wholeDivider(timeBase() / m_bufferedSpec.clock.rates.limited(rate));
+    const Bounds& rates = m_bufferedSpec.clock.rates;
+    return wholeDivider(timeBase() / (rate != 0 ? rates.limited(rate) : rates.high));
 }
 
 uint32_t AutoConvertInputs::firstConverted() const

@@ -35,7 +35,8 @@ protected:
     void paceChanged();
     bool m_paceDeferred = false;
 
-    uint32_t dividerOf(double rate) const; // of all conversions together
+    // Of all conversions together. Without a rate, which nobody has set then, they are as fast as can be.
+    uint32_t dividerOf(double rate) const;
     uint32_t firstConverted() const;
     virtual uint32_t mostConverted() const { return channelCount(); }
 

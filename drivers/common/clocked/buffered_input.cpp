@@ -9,7 +9,6 @@ namespace {
 
 constexpr uint64_t kRingOffset = 0x200000; // where a device node shows the kernel driver's ring
 constexpr uint32_t kDefaultSectionLength = 1024;
-constexpr double kDefaultRate = 1000;
 
 // Commands of the execute request. That to run takes a `RunMode`.
 enum Command : uint32_t { Run = 0, Halt = 1 };
@@ -42,10 +41,9 @@ ControlState BufferedInput::state() const
 
 void BufferedInput::reload()
 {
-    m_settings = settingsInForce();
-    if (!(m_settings.get<double>(m_spec.settings.rate) > 0)) {
-        m_settings.set(m_spec.settings.rate, kDefaultRate); // nobody has set one yet
-    }
+    const InputSettingsLayout& at = m_spec.settings;
+    takeOver(settingsInForce(), at.rate, at.clockSource, at.triggers);
+    m_settings.setUnlessSet(at.cycles, 1u);
 }
 
 // ---------------------------------------------------------------------------------------------

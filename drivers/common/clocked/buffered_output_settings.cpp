@@ -13,7 +13,9 @@ uint32_t fitSection(uint32_t section, uint32_t samples)
 
 void BufferedOutput::reload()
 {
-    memcpy(m_settings.bytes(), m_kernel.block() + m_spec.state.settings, m_spec.settings.size);
+    SettingsBlock inForce;
+    memcpy(inForce.bytes(), m_kernel.block() + m_spec.state.settings, m_spec.settings.size);
+    takeOver(inForce, m_spec.settings.rate, m_spec.settings.clockSource, m_spec.triggers.at);
 }
 
 SettingsBlock BufferedOutput::settingsToSend() const

@@ -122,6 +122,22 @@ protected:
 
     virtual double limitRate(double asked) const = 0;
 
+    // Takes over the settings in force. A program that leaves some of them alone gets what most programs
+    // want, whether the kernel driver has preset them or not.
+    void takeOver(const SettingsBlock& inForce, uint32_t rateAt, uint32_t sourceAt,
+                  std::span<const uint32_t> triggers)
+    {
+        m_settings = inForce;
+        m_settings.setUnlessSet(rateAt, 1000.0);
+        m_settings.setUnlessSet(sourceAt, SignalInternalClock);
+        for (const uint32_t trigger : triggers) {
+            if (trigger != 0) {
+                m_settings.setUnlessSet(trigger + TriggerActionAt, TriggerStarts);
+                m_settings.setUnlessSet(trigger + TriggerEdgeAt, RisingEdge);
+            }
+        }
+    }
+
     // `setClock(rate)` puts the clock's words into `send`, and answers the rate that they make: with the
     // device's own clock, perhaps from a reference outside, that of the run. Of any other clock each pulse is
     // a sample. Only the program knows its rate, and that can be lower than the device's own.

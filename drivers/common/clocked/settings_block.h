@@ -29,6 +29,15 @@ public:
         memcpy(m_bytes + offset, &field, sizeof field);
     }
 
+    // What nobody has set is 0.
+    template <class Field>
+    void setUnlessSet(uint32_t offset, Field field)
+    {
+        if (get<Field>(offset) == Field()) {
+            set(offset, field);
+        }
+    }
+
     uint8_t* bytes() { return m_bytes; }
 
     bool operator==(const SettingsBlock&) const = default;

@@ -104,13 +104,11 @@ ErrorCode BufferedCounters::accessList(const PropertyAccess& access, uint32_t li
         return access.answer(&parameter(list, 0), m_count);
     }
     uint32_t values[MAX_CNTR_CH_COUNT];
-    if (ErrorCode result = access.take(values, m_count)) {
+    const auto judge = [&](uint32_t counter, uint32_t& value) {
+        return (testedCounters >> counter & 1) != 0 ? rule(counter, value) : Success;
+    };
+    if (ErrorCode result = access.takeList(values, &parameter(list, 0), m_count, judge)) {
         return result;
-    }
-    for (uint32_t counter : countersOf(testedCounters)) {
-        if (ErrorCode result = rule(counter, values[counter])) {
-            return result;
-        }
     }
     std::copy_n(values, m_count, &parameter(list, 0));
     return finishWrite(access, Success);

@@ -110,9 +110,9 @@ protected:
 
 private:
     const CounterSetting* findSetting(PropertyId id) const;
-    ErrorCode readSetting(const PropertyAccess& access, const CounterSetting& setting) const;
-    ErrorCode writeWords(const PropertyAccess& access, WordRule rule);
-    ErrorCode writeReals(const PropertyAccess& access, const Conversion& conversion);
+    ErrorCode accessWords(const PropertyAccess& access, const CounterSetting& setting);
+    ErrorCode accessReals(const PropertyAccess& access, const CounterSetting& setting,
+                          const Conversion& conversion);
     ErrorCode accessFilter(const PropertyAccess& access);
     ErrorCode readFilterTime(const PropertyAccess& access) const;
     ErrorCode writeFilterTime(const PropertyAccess& access);

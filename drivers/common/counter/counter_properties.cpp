@@ -21,12 +21,8 @@ ErrorCode CounterModule::PropAccess(PropertyId id, uint32_t& size, void* buffer,
 ErrorCode CounterModule::accessProperty(const PropertyAccess& access)
 {
     if (const CounterSetting* const setting = findSetting(access.id)) {
-        if (access.reads()) {
-            return readSetting(access, *setting);
-        }
         const Conversion* const conversion = std::get_if<Conversion>(&setting->rule);
-        return conversion ? writeReals(access, *conversion)
-                          : writeWords(access, std::get<WordRule>(setting->rule));
+        return conversion ? accessReals(access, *setting, *conversion) : accessWords(access, *setting);
     }
     const bool ofFilter =
         access.id == CFG_NoiseFilterEnabledChannels || access.id == CFG_NoiseFilterOverallBlockTime;
@@ -47,61 +43,47 @@ uint32_t CounterModule::storedSetting(PropertyId id, uint32_t counter) const
     return wordOf(counter, findSetting(id)->offset);
 }
 
-ErrorCode CounterModule::readSetting(const PropertyAccess& access, const CounterSetting& setting) const
+ErrorCode CounterModule::accessWords(const PropertyAccess& access, const CounterSetting& setting)
 {
-    const Conversion* const conversion = std::get_if<Conversion>(&setting.rule);
-    if (!conversion) {
-        return access.answer(reinterpret_cast<const uint32_t*>(m_kernel.block() + setting.offset), m_count);
+    const auto* const inForce = reinterpret_cast<const uint32_t*>(m_kernel.block() + setting.offset);
+    if (access.reads()) {
+        return access.answer(inForce, m_count);
     }
-    double values[MAX_CNTR_CH_COUNT] = {};
+    Words values = {};
+    const ErrorCode verdict =
+        access.takeList(values.data(), inForce, m_count, std::get<WordRule>(setting.rule));
+    return ZelFailed(verdict) ? verdict : applySetting(access, m_count, values, verdict);
+}
+
+ErrorCode CounterModule::accessReals(const PropertyAccess& access, const CounterSetting& setting,
+                                     const Conversion& conversion)
+{
+    double inForce[MAX_CNTR_CH_COUNT] = {};
     for (uint32_t counter = 0; counter < m_count; counter++) {
         double code = wordOf(counter, setting.offset);
-        if (conversion->inHalves && code != 0) { // without a first half it was never set
+        if (conversion.inHalves && code != 0) { // without a first half it was never set
             code += wordOf(m_count + counter, setting.offset);
         }
-        values[counter] = conversion->toValue(code);
+        inForce[counter] = conversion.toValue(code);
     }
-    return access.answer(values, m_count);
-}
-
-ErrorCode CounterModule::writeWords(const PropertyAccess& access, WordRule rule)
-{
-    Words values = {};
-    if (ErrorCode result = access.take(values.data(), m_count)) {
-        return result;
+    if (access.reads()) {
+        return access.answer(inForce, m_count);
     }
-    ErrorCode verdict = Success;
-    for (uint32_t counter = 0; counter < m_count; counter++) {
-        const ErrorCode result = rule(counter, values[counter]);
-        if (ZelFailed(result)) {
-            return result;
-        }
-        verdict = result ? result : verdict;
-    }
-    return applySetting(access, m_count, values, verdict);
-}
-
-ErrorCode CounterModule::writeReals(const PropertyAccess& access, const Conversion& conversion)
-{
     double values[MAX_CNTR_CH_COUNT];
-    if (ErrorCode result = access.take(values, m_count)) {
-        return result;
-    }
     Words codes = {};
-    ErrorCode verdict = Success;
-    for (uint32_t counter = 0; counter < m_count; counter++) {
-        if (ErrorCode warning = conversion.encode(values[counter], codes[counter])) {
-            verdict = warning;
-            if (conversion.correctsCaller) {
-                correctCaller(access, counter, values[counter]);
-            }
+    const ErrorCode verdict = access.takeList(values, inForce, m_count, [&](uint32_t counter, double& value) {
+        const ErrorCode warning = conversion.encode(value, codes[counter]);
+        if (warning != Success && conversion.correctsCaller) {
+            correctCaller(access, counter, value);
         }
         if (conversion.inHalves) {
             codes[m_count + counter] = codes[counter] / 2;
             codes[counter] -= codes[m_count + counter];
         }
-    }
-    return applySetting(access, conversion.inHalves ? 2 * m_count : m_count, codes, verdict);
+        return warning;
+    });
+    const uint32_t count = conversion.inHalves ? 2 * m_count : m_count;
+    return ZelFailed(verdict) ? verdict : applySetting(access, count, codes, verdict);
 }
 
 bool CounterModule::sendSetting(PropertyId id, uint32_t count, const Words& values) const

@@ -57,6 +57,21 @@ struct PropertyAccess {
     {
         return take(&value, 1);
     }
+
+    // Takes a list. `judge(index, element)` tests each element and may correct it. Programs that change one
+    // write the others back as they have read them, and nobody may ever have set those: they are no reason
+    // for an error or a warning.
+    template <class Element, class Judge>
+    ErrorCode takeList(Element* values, const Element* inForce, uint32_t count, Judge judge) const
+    {
+        ErrorCode verdict = take(values, count);
+        for (uint32_t i = 0; i < count && !ZelFailed(verdict); i++) {
+            const bool isChanged = values[i] != inForce[i];
+            const ErrorCode answer = judge(i, values[i]);
+            verdict = isChanged && answer != Success ? answer : verdict;
+        }
+        return verdict;
+    }
 };
 
 #endif

@@ -13,7 +13,7 @@ BufferedDioModule::BufferedDioModule(DeviceModule& device, const DioSpec& spec,
 void BufferedDioModule::reload()
 {
     m_input.reload();
-    m_output.reload();
+    BufferedDoModule::reload();
 }
 
 ErrorCode BufferedDioModule::reset()

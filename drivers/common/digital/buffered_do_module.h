@@ -39,7 +39,11 @@ public:
     ErrorCode EventGetStatus(EventId id, EventStatus& status) override;
     ErrorCode EventClearFlag(EventId id, EventStatus& status) override;
 
-    void reload() override { m_output.reload(); }
+    void reload() override
+    {
+        m_output.reload();
+        m_output.settings().setUnlessSet(m_doSpec.cycles, 1u);
+    }
     ErrorCode reset() override { return m_output.release(); }
 
 protected:

@@ -80,7 +80,7 @@ protected:
     PortBytes bytesAt(BlockRange range) const;
     uint32_t inputChannels() const { return m_spec.inputs.ports * m_spec.inputs.channelsOfPort; }
 
-    static bool areAmong(std::span<const uint8_t> edges, std::span<const ActiveSignal> accepted);
+    static ErrorCode checkEdge(uint8_t edge, std::span<const ActiveSignal> accepted);
     static ChannelBytes unpack(const PortBytes& masks);
     static PortBytes pack(const ChannelBytes& channels, uint8_t bits = 0xFF); // those with one of these set
 

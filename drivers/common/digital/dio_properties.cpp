@@ -156,15 +156,17 @@ ErrorCode DioModule::writeCircuitTypes(const PropertyAccess& access)
 {
     const uint32_t ports = m_spec.outputs.ports;
     PortBytes types = {};
-    if (ErrorCode result = access.take(types.data(), ports)) {
-        return result;
-    }
-    ErrorCode warning = Success;
-    for (uint8_t& type : std::span(types).first(ports)) {
-        if (type != DoCircuitStandard && type != DoCircuitAlternative) {
-            type = DoCircuitStandard;
-            warning = WarningPropValueNotSpted;
+    const auto judge = [](uint32_t, uint8_t& type) {
+        if (type == DoCircuitStandard || type == DoCircuitAlternative) {
+            return Success;
         }
+        type = DoCircuitStandard;
+        return WarningPropValueNotSpted;
+    };
+    const ErrorCode warning =
+        access.takeList(types.data(), bytesAt(m_spec.outputs.circuitTypes).data(), ports, judge);
+    if (ZelFailed(warning)) {
+        return warning;
     }
     const ErrorCode result = send(kSetCircuitTypes, ports, types);
     return notify(access, result ? result : warning);
@@ -235,20 +237,19 @@ ErrorCode DioModule::accessEdgeMasks(const PropertyAccess& access)
     if (masks.rising.size == 0) {
         return ErrorPropNotSpted;
     }
-    ChannelBytes edges = {};
+    const ChannelBytes rising = unpack(bytesAt(masks.rising));
+    const ChannelBytes falling = unpack(bytesAt(masks.falling));
+    ChannelBytes inForce = {};
+    for (uint32_t channel = 0; channel < inputChannels(); channel++) {
+        inForce[channel] = uint8_t(rising[channel] * RisingEdge + falling[channel] * FallingEdge);
+    }
     if (access.reads()) {
-        const ChannelBytes rising = unpack(bytesAt(masks.rising));
-        const ChannelBytes falling = unpack(bytesAt(masks.falling));
-        for (uint32_t channel = 0; channel < inputChannels(); channel++) {
-            edges[channel] = uint8_t(rising[channel] * RisingEdge + falling[channel] * FallingEdge);
-        }
-        return access.answer(edges.data(), inputChannels());
+        return access.answer(inForce.data(), inputChannels());
     }
-    if (ErrorCode result = access.take(edges.data(), inputChannels())) {
+    ChannelBytes edges = {};
+    const auto judge = [&](uint32_t, uint8_t edge) { return checkEdge(edge, masks.accepted); };
+    if (ErrorCode result = access.takeList(edges.data(), inForce.data(), inputChannels(), judge)) {
         return result;
-    }
-    if (!areAmong(std::span(edges).first(inputChannels()), masks.accepted)) {
-        return ErrorPropValueNotSpted;
     }
     const ErrorCode result =
         firstFailure({send(kSetRisingEdges, masks.rising.size, pack(edges, RisingEdge)),
@@ -262,29 +263,30 @@ ErrorCode DioModule::accessEdgeCodes(const PropertyAccess& access)
     const BlockRange range = m_spec.edges.codes;
     const uint32_t step = m_spec.edges.channelStep;
     PortBytes codes = bytesAt(range);
-    ChannelBytes edges = {};
-    if (access.reads()) {
-        for (uint32_t i = 0; i < range.size; i++) {
-            edges[i * step] = codes[i];
-        }
-        return access.answer(edges.data(), inputChannels());
+    ChannelBytes inForce = {};
+    for (uint32_t i = 0; i < range.size; i++) {
+        inForce[i * step] = codes[i];
     }
-    if (ErrorCode result = access.take(edges.data(), inputChannels())) {
+    if (access.reads()) {
+        return access.answer(inForce.data(), inputChannels());
+    }
+    ChannelBytes edges = {};
+    const auto judge = [&](uint32_t channel, uint8_t edge) {
+        const bool hasInterrupt = channel % step == 0 && channel / step < range.size;
+        return hasInterrupt ? checkEdge(edge, m_spec.edges.accepted) : Success;
+    };
+    if (ErrorCode result = access.takeList(edges.data(), inForce.data(), inputChannels(), judge)) {
         return result;
     }
     for (uint32_t i = 0; i < range.size; i++) {
         codes[i] = edges[i * step];
     }
-    if (!areAmong(std::span(codes).first(range.size), m_spec.edges.accepted)) {
-        return ErrorPropValueNotSpted;
-    }
     return notify(access, send(kSetEdgeCodes, range.size, codes));
 }
 
-bool DioModule::areAmong(std::span<const uint8_t> edges, std::span<const ActiveSignal> accepted)
+ErrorCode DioModule::checkEdge(uint8_t edge, std::span<const ActiveSignal> accepted)
 {
-    return std::ranges::all_of(
-        edges, [&](uint8_t edge) { return std::ranges::count(accepted, ActiveSignal(edge)) != 0; });
+    return std::ranges::count(accepted, ActiveSignal(edge)) != 0 ? Success : ErrorPropValueNotSpted;
 }
 
 DioModule::ChannelBytes DioModule::unpack(const PortBytes& masks)
