@@ -108,6 +108,29 @@ TEST(Rings, AnAcknowledgementGoesOnInTheNextRecord)
     }
 }
 
+// The client has read it to its end by then.
+TEST(Rings, ARecordThatIsClosedLateHidesNoneBehindIt)
+{
+    for (uint32_t product : {ProductKODA238, ProductKX634, ProductKX970, ProductRV862}) {
+        Acquisition card(product, 0);
+        SCOPED_TRACE(card.m_card.product.name);
+        card.m_inputs.BfdAiStop();
+        card.set(CFG_RecordSectionCount, 1u);
+        card.set(CFG_RecordCycles, 4u);
+        ASSERT_EQ(card.prepare(1000), Success);
+        ASSERT_EQ(card.m_inputs.BfdAiStart(), Success);
+        card.simulated().clocked.acquire(100);
+        const uint32_t flags = card.m_model.record.table + card.m_model.record.flags;
+        const auto closed = card.m_block.get<uint8_t>(flags);
+        card.m_block.set<uint8_t>(flags, 0);
+        card.acknowledge(100);
+        card.m_block.set(flags, closed);
+        card.simulated().clocked.acquire(100);
+        EXPECT_EQ(card.unread(), 100u);
+        EXPECT_EQ(card.read(100), Answer(WarningRecordEnd, 100));
+    }
+}
+
 // The kernel driver may leave the count of cycles at 0 where nobody can set it.
 TEST(Rings, OneRecordIsNotTheEndOfOneAmongSeveral)
 {

@@ -226,7 +226,11 @@ ErrorCode BufferedInput::getData(uint32_t& count, void* raw, double* values, dou
         return ErrorBufferIsNull;
     }
     m_progress->skipLost();
-    const RingProgress::Read read = m_progress->read(count);
+    RingProgress::Read read = m_progress->read(count);
+    if (read.count == 0 && m_progress->unread().count != 0) { // in the next record: this one was closed late
+        m_progress->take(0);
+        read = m_progress->read(count);
+    }
     count = read.count;
     copyOut(read.offset, count, static_cast<uint8_t*>(raw), values);
 
