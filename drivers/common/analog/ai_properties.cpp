@@ -252,23 +252,22 @@ ErrorCode AiModule::filterTypeProperty(const PropertyAccess& access) const
 ErrorCode AiModule::filterFrequencyProperty(const PropertyAccess& access)
 {
     const Bounds& filters = *m_spec.filters;
-    double frequencies[kMaxChannels];
-    if (access.reads()) {
-        for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-            frequencies[channel] = settingOf(Bandwidth, channel) != 0 ? filters.high : filters.low;
-        }
-        return access.answer(frequencies, m_spec.channels);
-    }
-    if (ErrorCode result = access.take(frequencies, m_spec.channels)) {
-        return result;
-    }
-    uint32_t selections[kMaxChannels];
-    ErrorCode warning = Success;
+    double inForce[kMaxChannels];
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        selections[channel] = frequencies[channel] > filters.low;
-        if (frequencies[channel] < filters.low || frequencies[channel] > filters.high) {
-            warning = WarningPropValueOutOfRange;
-        }
+        inForce[channel] = settingOf(Bandwidth, channel) != 0 ? filters.high : filters.low;
+    }
+    if (access.reads()) {
+        return access.answer(inForce, m_spec.channels);
+    }
+    double frequencies[kMaxChannels];
+    uint32_t selections[kMaxChannels];
+    const auto select = [&](uint32_t channel, double& frequency) {
+        selections[channel] = frequency > filters.low;
+        return filters.limit(frequency);
+    };
+    const ErrorCode warning = access.takeList(frequencies, inForce, m_spec.channels, select);
+    if (ZelFailed(warning)) {
+        return warning;
     }
     const ErrorCode result = sendSetting(access, Bandwidth, selections);
     return result == Success ? warning : result;

@@ -15,7 +15,7 @@ void BufferedOutput::reload()
 {
     SettingsBlock inForce;
     memcpy(inForce.bytes(), m_kernel.block() + m_spec.state.settings, m_spec.settings.size);
-    takeOver(inForce, m_spec.settings.rate, m_spec.settings.clockSource, m_spec.triggers.at);
+    takeOver(inForce, m_spec.settings, m_spec.triggers.at);
 }
 
 SettingsBlock BufferedOutput::settingsToSend() const

@@ -29,6 +29,8 @@ enum class DelayCount {
     None,     // it is always 0
 };
 
+constexpr uint32_t kUsualSectionLength = 1024; // scans
+
 constexpr ActiveSignal kTriggerEdges[] = {RisingEdge, FallingEdge};
 
 inline ErrorCode limitDelay(DelayCount count, uint32_t& delay)
@@ -122,14 +124,14 @@ protected:
 
     virtual double limitRate(double asked) const = 0;
 
-    // Takes over the settings in force. A program that leaves some of them alone gets what most programs
-    // want, whether the kernel driver has preset them or not.
-    void takeOver(const SettingsBlock& inForce, uint32_t rateAt, uint32_t sourceAt,
-                  std::span<const uint32_t> triggers)
+    // Takes over the settings in force. What nobody has set is 0 there, and gets what most programs want.
+    // `at` is the layout of an input or output.
+    void takeOver(const SettingsBlock& inForce, const auto& at, std::span<const uint32_t> triggers)
     {
         m_settings = inForce;
-        m_settings.setUnlessSet(rateAt, 1000.0);
-        m_settings.setUnlessSet(sourceAt, SignalInternalClock);
+        m_settings.setUnlessSet(at.rate, 1000.0);
+        m_settings.setUnlessSet(at.clockSource, SignalInternalClock);
+        m_settings.setUnlessSet(at.sectionLength, kUsualSectionLength);
         for (const uint32_t trigger : triggers) {
             if (trigger != 0) {
                 m_settings.setUnlessSet(trigger + TriggerActionAt, TriggerStarts);

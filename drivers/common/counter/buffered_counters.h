@@ -114,6 +114,7 @@ private:
 
     uint32_t scanStart() const { return m_parameters[kStart] % m_count; }
     uint32_t scanCount() const { return std::clamp(m_parameters[kCount], 1u, m_count - scanStart()); }
+    void chooseRange() { m_parameters[kMask] = ((1u << scanCount()) - 1) << scanStart(); }
     ErrorCode writeRange(const PropertyAccess& access, uint32_t word);
     ErrorCode readEnabledCounters(const PropertyAccess& access) const;
     ErrorCode writeEnabledCounters(const PropertyAccess& access);

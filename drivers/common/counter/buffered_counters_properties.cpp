@@ -9,6 +9,9 @@ void BufferedCounters::reload()
     for (uint32_t i = 0; i < m_parameters.size(); i++) {
         m_parameters[i] = wordOf(i, m_buffered.parameters);
     }
+    if (m_parameters[kMask] == 0) { // nobody has chosen any
+        chooseRange();
+    }
 }
 
 uint32_t& BufferedCounters::parameter(uint32_t list, uint32_t counter)
@@ -65,7 +68,7 @@ ErrorCode BufferedCounters::writeRange(const PropertyAccess& access, uint32_t wo
     if (ErrorCode result = access.take(m_parameters[word])) {
         return result;
     }
-    m_parameters[kMask] = ((1u << scanCount()) - 1) << scanStart();
+    chooseRange();
     const bool fits = m_parameters[word] == (word == kStart ? scanStart() : scanCount());
     return finishWrite(access, fits ? Success : WarningPropValueOutOfRange);
 }

@@ -61,9 +61,7 @@ ErrorCode BufferedDoModule::BfdDoPrepare(uint32_t& count, void*& buffer)
     }
     buffer = nullptr;
     SettingsBlock& settings = m_output.settings();
-    if (settings.get(m_outputSpec.settings.sectionLength) == 0) {
-        settings.set(m_outputSpec.settings.sectionLength, kFirstSectionLength);
-    }
+    settings.setUnlessSet(m_outputSpec.settings.sectionLength, kUsualSectionLength);
     ErrorCode result = ErrorPropValueOutOfRange;
     if (scannedPorts(settings) != 0) {
         result = count != 0 ? m_output.prepare(count, buffer) : prepareBestRing(count, buffer);
