@@ -4,6 +4,8 @@
 #include <stdio.h>
 #include <unistd.h>
 
+#include <utility>
+
 #include "linux/ioctls.h"
 #include "sim/event_device.h"
 #include "sim/machine_lock.h"
@@ -212,7 +214,7 @@ void Card::signal(EventId event)
     const auto handles = m_events.equal_range(event);
     for (auto handle = handles.first; handle != handles.second; ++handle) {
         const auto tell = [handle = handle->second] { EventDevice::get().signal(handle); };
-        whims.delayIf(Whim::LateSignals, tell);
+        whims.has(Whim::LateSignals) ? whims.delay(tell) : tell();
         if (whims.has(Whim::RepeatedSignals)) {
             whims.delay(tell);
         }
@@ -268,11 +270,25 @@ void Card::replug()
     MachineLock lock;
     powerUp();
     m_present = true;
-    m_canBeOpened = false;
-    whims.delayIf(Whim::LateNodes, [this] { m_canBeOpened = true; });
-    m_servesRequests = false;
-    whims.delayIf(Whim::LateService, [this] { m_servesRequests = true; });
+    for (const Whim whim : {Whim::LateNodes, Whim::LateService}) {
+        if (whims.has(whim)) {
+            m_hesitations[whim] = false;
+        }
+    }
     signalPlugAndPlay("arrived");
+}
+
+// The moment begins when somebody first asks, however late that is.
+bool Card::hesitates(Whim whim)
+{
+    const auto hesitation = m_hesitations.find(whim);
+    if (hesitation == m_hesitations.end()) {
+        return false;
+    }
+    if (!std::exchange(hesitation->second, true)) {
+        whims.delay([=, this] { m_hesitations.erase(whim); });
+    }
+    return true;
 }
 
 // Wakes all who wait for this card, by the name that they look for.

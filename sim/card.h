@@ -122,6 +122,7 @@ private:
     void tick();
     void unmapped(const void* address, size_t length);
     void signalPlugAndPlay(const char* change);
+    bool hesitates(Whim whim);
     int request(uint32_t number, uintptr_t argument);
     size_t argumentSize(uint32_t request, uintptr_t argument) const;
     int serve(const Request& request);
@@ -134,8 +135,7 @@ private:
     std::unique_ptr<MemoryFile> m_window;    // registers and mailbox; null for a USB module
     uint32_t m_boardId;
     bool m_present = true;
-    bool m_canBeOpened = true;
-    bool m_servesRequests = true;
+    std::map<Whim, bool> m_hesitations; // of a module that has come back; true: somebody has met it
     std::set<uint32_t> m_hiddenEnds; // the states of runs that have ended, and the block does not say so yet
     std::map<Endpoint, uint32_t> m_routes; // until the module loses its power
     uint64_t m_signalFilter = 0;           // of the chassis, as programs set it

@@ -77,7 +77,7 @@ int Card::request(uint32_t number, uintptr_t argument)
     if (clock.running() && m_requests.size() > kRequestsKept) {
         m_requests.pop_front();
     }
-    if (!m_servesRequests || m_refused.count(number) != 0) {
+    if (hesitates(Whim::LateService) || m_refused.count(number) != 0) {
         return EIO;
     }
     return answer != m_answers.end() ? answer->second.handler(request) : serve(request);

@@ -106,7 +106,7 @@ struct Kernel::Calls {
         if (!card->m_present) {
             return fail(ENODEV);
         }
-        return card->m_canBeOpened ? card->m_blockFile->open(flags) : fail(EACCES);
+        return card->hesitates(Whim::LateNodes) ? fail(EACCES) : card->m_blockFile->open(flags);
     }
 
     static int close(int descriptor) { return realMachine.close(descriptor); }
@@ -230,12 +230,15 @@ struct Kernel::Calls {
         return running && running->m_whims.isLate();
     }
 
+    // A driver that waits for what is late gets it.
     static void pause(uint32_t microseconds)
     {
+        constexpr uint32_t kStep = 200;
         if (const auto handler = pauseHandler()) {
             handler(microseconds);
-        } else if (isLate()) {
-            realMachine.pause(microseconds);
+        }
+        for (uint32_t passed = 0; passed < microseconds && isLate(); passed += kStep) {
+            realMachine.pause(kStep);
         }
         std::this_thread::yield();
     }

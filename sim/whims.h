@@ -42,7 +42,6 @@ public:
 
     // For the machine, which is locked meanwhile.
     void delay(std::function<void()> action);
-    void delayIf(Whim whim, const std::function<void()>& action) { has(whim) ? delay(action) : action(); }
     bool interrupts(); // the request that comes now
 
 private:

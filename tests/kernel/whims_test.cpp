@@ -92,6 +92,7 @@ TEST_F(Whims, KeepAModuleThatComesBackWaiting)
         plugIn(whim);
         m_card->unplug();
         m_card->replug();
+        settle(); // nobody has asked yet
         zelPlatform.close(m_node);
         EXPECT_EQ(open(), whim == Whim::LateService);
         EXPECT_NE(request(), 0);

@@ -20,28 +20,23 @@ inline ErrorCode repeatIfRefused(RandomRun& run, const std::function<ErrorCode()
     return wasRefused && ZelFailed(result) ? call() : result;
 }
 
-// Which whims of the kernel driver a run meets: it draws them from its seed, among those that
-// ZEL_RANDOM_WHIMS names.
+// The whims of the kernel driver that a run meets: none, or some of them.
 inline void chooseWhims(sim::Kernel& kernel, RandomRun& run)
 {
-    static const std::pair<std::string, sim::Whim> kWhims[] = {
-        {"LateEnds", sim::Whim::LateEnds},
-        {"LateSignals", sim::Whim::LateSignals},
-        {"RepeatedSignals", sim::Whim::RepeatedSignals},
-        {"NoPresets", sim::Whim::NoPresets},
-        {"LateNodes", sim::Whim::LateNodes},
-        {"LateService", sim::Whim::LateService},
-        {"Interruptions", sim::Whim::Interruptions},
+    constexpr std::pair<const char*, sim::Whim> kWhims[] = {
+        {"late signals", sim::Whim::LateSignals}, {"repeated signals", sim::Whim::RepeatedSignals},
+        {"no presets", sim::Whim::NoPresets},     {"late nodes", sim::Whim::LateNodes},
+        {"late service", sim::Whim::LateService}, {"interruptions", sim::Whim::Interruptions},
     };
-    const char* const wanted = getenv("ZEL_RANDOM_WHIMS");
+    const int32_t percent = run.chance(30) ? 0 : 40;
     std::set<sim::Whim> chosen;
     for (const auto& [name, whim] : kWhims) {
-        if (wanted && strstr(wanted, name.c_str()) && run.chance(50)) {
+        if (run.chance(percent)) {
             chosen.insert(whim);
             run.note(name);
         }
     }
-    kernel.whims().choose(chosen, uint64_t(chosen.size()));
+    kernel.whims().choose(chosen, uint64_t(run.number(0, INT32_MAX)));
 }
 
 class Bench {

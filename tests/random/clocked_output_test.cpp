@@ -292,7 +292,7 @@ private:
             return;
         }
         m_random.note("\n   underrun " + std::to_string(args.Count));
-        EXPECT_GT(m_stale, 0);
+        EXPECT_TRUE(m_stale > 0 || args.Count == 0); // the kernel driver has signalled once more
         EXPECT_LE(args.Count, m_stale);
         m_underrunsTold++;
     }

@@ -5,7 +5,6 @@
 
 #include <condition_variable>
 #include <mutex>
-#include <span>
 
 #include "user/zelutil.h"
 
@@ -25,13 +24,13 @@ public:
 
 private:
     static void hear(EventId id, void* gate);
-    void awaitHandlers(std::span<const HANDLE> markers);
+    void awaitHandlers();
 
     const int32_t m_deviceNumber;
-    HANDLE m_markers[3]; // one for each thread that listens to a device's events
+    const HANDLE m_marker = CreateEvent(nullptr, false, false, nullptr);
     std::mutex m_mutex;
     std::condition_variable m_changed;
-    size_t m_heard = 0;
+    bool m_isHeard = false;
 };
 
 #endif

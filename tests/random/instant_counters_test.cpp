@@ -85,6 +85,11 @@ public:
                 m_model[size_t(number)].offered |= 1u << function;
             }
         }
+        for (User& user : m_users) { // what nobody has set is up to the device
+            for (int32_t number = 0; number < m_size; number++) {
+                setUp(user, number);
+            }
+        }
     }
 
     std::vector<Step> steps()
@@ -292,6 +297,7 @@ private:
                 !gated.empty() && gated[size_t(number)] != 0) {
                 each.isGated = m_run.chance(50);
                 set(TEcChannel_setGated, each.isGated);
+                set(TEcChannel_setGatePolarity, PolarityNormal);
             }
             break;
         case CapFreqMeter: {
