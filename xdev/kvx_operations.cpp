@@ -42,7 +42,7 @@ ErrorCode KvxDeviceOpen(int32_t deviceNumber, AccessMode mode, void** device)
         required(device) = nullptr;
         DaqDevModule* opened = nullptr;
         const ErrorCode result = XDevManager::OpenDevice(deviceNumber, mode, opened, XDevManager::Program);
-        // It may have been open before. What the device answers doesn't count.
+        // The device may have been open before. What it answers doesn't count.
         if (opened && mode == ModeWriteWithReset && KvxDeviceReset(opened, 1) == ErrorMemoryNotEnough) {
             KvxDeviceClose(opened);
             return ErrorMemoryNotEnough;

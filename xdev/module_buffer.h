@@ -47,7 +47,7 @@ public:
         return m_owner == owner ? call() : ErrorFuncNotInited;
     }
 
-    // The same for a call that reads data. They are for anybody when no control owns the buffer.
+    // Makes a call that reads data. These are for anybody when no control owns the buffer.
     template <class Call>
     ErrorCode read(const void* reader, Call call)
     {

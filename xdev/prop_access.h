@@ -19,8 +19,8 @@ ErrorCode PropReadHelper(DaqModule& module, PropertyId id, uint32_t& size, void*
 ErrorCode PropWriteHelper(DaqModule& module, PropertyId id, uint32_t size, const void* buffer,
                           uint32_t flags = 0);
 
-// Each write holds it. So does who reads a property, changes an element and writes all back, for as long as
-// that takes: else it would undo what others write meanwhile.
+// Each write holds this lock. So does who reads a property, changes an element and writes all back, for as
+// long as that takes: else it would undo what others write meanwhile.
 std::unique_lock<std::recursive_mutex> lockProperties(const DaqModule& module);
 
 // The module's own answer, else the configuration database's, else `ReadOnly`.

@@ -46,7 +46,7 @@ constexpr PropRule placeholder(PropValue value, PropRule::Times times = Once)
     return {.support = Unsupported, .value = value, .times = times};
 }
 
-// As above, with the value of a property that holds a rate.
+// Not supported, yet the buffer receives the value of a property that holds a rate.
 constexpr PropRule placeholderFrom(PropertyId rate)
 {
     return {.support = Unsupported, .value = 0.0, .source = rate, .convert = unchanged};

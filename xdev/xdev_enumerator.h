@@ -18,7 +18,7 @@ public:
 
     // The devices that are present and open for reading, in the table's order.
     static std::vector<DeviceTreeNode> EnumerateDevice();
-    // Those that have suitable modules of this type, with the indexes of the first eight.
+    // The devices that have suitable modules of this type, with the indexes of the first eight.
     static std::vector<DeviceTreeNode> EnumerateDevice(ModuleType type, const ModuleTest& isSuitable);
 };
 

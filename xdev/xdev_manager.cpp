@@ -94,7 +94,7 @@ ErrorCode XDevManager::CloseDevice(void* device, Holder holder)
     int(&references)[2] = entry->second.references;
     references[holder] = std::max(0, references[holder] - 1);
     if (references[Library] + references[Program] == 0) {
-        // That can take long, as during a download. Only who opens the same device again has to wait.
+        // Closing can take long, as during a download. Only who opens the same device again has to wait.
         XDevFactory::Device last = std::move(entry->second.device);
         lock.unlock();
         XDevHandles::Remove(*last);

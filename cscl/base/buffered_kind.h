@@ -14,6 +14,7 @@ struct BufferedEvent {
         Acknowledge = 1, // at the module, after the handlers have run
         // Counts whole scans and stays away when there is none. Acknowledged unless a handler took data.
         Data = 2,
+        End = 3, // once a run, when the state shows that it is over
     };
     // The last of the arguments that the module's status fills.
     enum Tells { Nothing, Offset, Count, MarkCount };
@@ -56,16 +57,16 @@ constexpr BufferedEvent kInputEvents[] = {
     {dataReady, BufferedEvent::Data, BufferedEvent::MarkCount},
     {EventId(dataReady + 1), BufferedEvent::Acknowledge, BufferedEvent::Count}, // overrun
     {EventId(dataReady + 2), BufferedEvent::Acknowledge},                       // cache overflow
-    {EventId(dataReady + 3), BufferedEvent::Plain, BufferedEvent::MarkCount},   // stopped
+    {EventId(dataReady + 3), BufferedEvent::End, BufferedEvent::MarkCount},     // stopped
 };
 
 template <EventId transmitted>
 constexpr BufferedEvent kOutputEvents[] = {
     {transmitted, BufferedEvent::Data, BufferedEvent::Count},
-    {EventId(transmitted + 1), BufferedEvent::Acknowledge, BufferedEvent::Count},        // underrun
-    {EventId(transmitted + 2), BufferedEvent::Acknowledge},                              // cache emptied
-    {EventId(transmitted + 3), BufferedEvent::Plain, BufferedEvent::Count, transmitted}, // transfer stopped
-    {EventId(transmitted + 4), BufferedEvent::Plain, BufferedEvent::Count, transmitted}, // stopped
+    {EventId(transmitted + 1), BufferedEvent::Acknowledge, BufferedEvent::Count},      // underrun
+    {EventId(transmitted + 2), BufferedEvent::Acknowledge},                            // cache emptied
+    {EventId(transmitted + 3), BufferedEvent::End, BufferedEvent::Count, transmitted}, // transfer stopped
+    {EventId(transmitted + 4), BufferedEvent::End, BufferedEvent::Count, transmitted}, // stopped
 };
 
 #endif

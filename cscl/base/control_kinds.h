@@ -19,7 +19,7 @@ const ControlKind* findControlKind(uint32_t bit);
 // The bits of all kinds of controls that can work with this module.
 uint32_t suitableKinds(DaqModule& module);
 
-// The same for one counter of a counter module.
+// The bits of the kinds of controls that can work with one counter of a counter module.
 uint32_t counterKinds(DaqModule& module, int32_t counter);
 
 // What a counter has to be able to do for a kind of counter control.

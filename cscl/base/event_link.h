@@ -52,7 +52,7 @@ public:
     ErrorCode listen(EventId event, EventPurpose purpose);
     // False when the event was not listened to for this purpose.
     bool withdraw(EventId event, EventPurpose purpose);
-    // Also waits as `close` does, so the caller holds no lock that a handler may want.
+    // Withdraws and waits, as `close` does, so the caller holds no lock that a handler may want.
     void stop(EventId event, EventPurpose purpose);
     // The waiting of `stop` alone, for who has withdrawn the event under a lock.
     void await(EventId event);

@@ -50,7 +50,7 @@ ErrorCode OutputCore::Stop(int32_t action)
     return result;
 }
 
-// It doesn't wait for room, so at most a whole buffer is written anew.
+// A write doesn't wait for room, so at most a whole buffer is written anew.
 ErrorCode OutputCore::writeModule(Lane&, uint32_t& count, void* raw, double* scaled)
 {
     count = std::min(count, uint32_t(capacity()));

@@ -27,7 +27,7 @@ public:
         return {reinterpret_cast<Element*>(m_heap ? m_heap.get() : m_buffer), m_size / sizeof(Element)};
     }
 
-    // The same, and beside the answer that the device is away the values that it had last.
+    // What was read or, beside the answer that the device is away, the values that it had last.
     template <class Element>
     std::span<Element> lastKnown()
     {

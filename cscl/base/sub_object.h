@@ -41,7 +41,7 @@ struct SubObject {
     {
         return setElementAs<Stored<Value>>(id, value, rules);
     }
-    // The same of a list of bytes.
+    // An element of a list of bytes.
     uint8_t byteElement(PropertyId id) const { return readElement<uint8_t>(module(), id, tag); }
     ErrorCode setByteElement(PropertyId id, uint8_t value, int rules = 0) const
     {

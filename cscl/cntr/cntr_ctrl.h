@@ -112,7 +112,7 @@ protected:
     ErrorCode StartCounter(bool start) override;
     void RefreshState() override;
 
-    // They end with the range for which they were begun. Without the lock, since handlers may be waited for.
+    // Snapshots end with the range they were begun for. Without the lock, since handlers may be waited for.
     virtual void endSnapshots() {}
 
 private:

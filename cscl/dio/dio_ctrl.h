@@ -56,7 +56,7 @@ protected:
     {
         return event == EvtDiInterrupt || event == EvtDiStatusChange || event == EvtDiPatternMatch;
     }
-    // Those that are armed are heard, whatever handlers there are.
+    // Events that are armed are heard, whatever handlers there are.
     std::vector<EventId> kernelEvents(EventId) override { return {}; }
     void OnKernEvent(EventId event) override;
 

@@ -53,7 +53,7 @@ struct DioFeaturesImpl : DioObject {
 class DiintChannelImpl : public SubObject {
 public:
     bool isEnabled() { return std::atomic_ref(m_enabled); }
-    // It changes nothing on the device, so a program that only reads may do it too.
+    // This changes nothing on the device, so a program that only reads may do it too.
     ErrorCode setEnabled(bool enabled)
     {
         std::atomic_ref(m_enabled).store(enabled);

@@ -47,7 +47,7 @@ BridgeInputs::BridgeInputs(DeviceModule& device, const AiSpec& spec, const Buffe
     loadAdjustments(); // without them, the sensors count as perfect
 }
 
-// Each is for the kind of sensor that it was made with.
+// Each adjustment is for the kind of sensor that it was made with.
 ErrorCode BridgeInputs::loadAdjustments()
 {
     const ModuleController controller = controllerOf(m_kernel);

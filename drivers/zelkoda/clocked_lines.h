@@ -123,7 +123,7 @@ private:
     const Routing& m_routing;
 };
 
-// Those with inputs
+// Modules with inputs
 class KodaInputsAndOutputs : public KodaLines<BufferedDioModule> {
 public:
     using KodaLines::KodaLines;

@@ -111,7 +111,7 @@ public:
     ErrorCode afterPrepare() override;
     ErrorCode beforeStart(RunMode& mode) override;
 
-    // It holds until the next read, acquisition or rate of a program.
+    // The clock of a calibration holds until the next read, acquisition or rate of a program.
     void loadCalibrationClock(double rate);
 
 protected:

@@ -19,7 +19,7 @@ constexpr uint32_t kConversionWords[] = {0x148, 0x14C};
 constexpr uint32_t kChannelControls = 0x150; // one for each channel
 constexpr uint32_t kChannelStep = 8;
 
-// Their fields, and what these hold for the automatic conversion
+// The registers' fields, and what these hold for the automatic conversion
 constexpr uint32_t kStartAutomatic = 4;
 constexpr uint32_t kAutomaticMode = 2; // the second one
 constexpr uint32_t kControlOff = 0x1;

@@ -30,7 +30,7 @@ constexpr AutoConvertLayout kAutoConvert = {.rate = 0x88, .divider = 0x94, .star
 constexpr PointerRingLayout kInputPointers = {
     .written = 0x154, .taken = 0x158, .wrapped = 0x15C, .startTime = 0x16C};
 
-// It reports samples in whole units, until the kernel driver says that any count will do.
+// The card reports samples in whole units, until the kernel driver says that any count will do.
 class UnitRing : public PointerRing {
 public:
     using PointerRing::PointerRing;

@@ -31,7 +31,7 @@ constexpr EventRow kEventRows[] = {
 };
 constexpr EventSpec kEvents = {kInputState.events, kEventRows};
 
-// It is fixed.
+// The trigger's filter is fixed.
 ErrorCode filterFrequencyOfTriggers(const PropertyAccess& access)
 {
     if (access.reads()) {

@@ -84,7 +84,7 @@ constexpr uint32_t kSoftReset = 246;
 constexpr ChipRegister kAfterDividers[] = {{47, 0x14}, {106, 0x80},     {116, 0x80},
                                            {42, 0x20}, {kAlarmMask, 0}, {kInputSelection, 0}};
 
-// Its status
+// The chip's status
 constexpr uint32_t kCalibrates = 0x01;
 constexpr uint32_t kInputLost = 0x04;
 constexpr uint32_t kNotLocked = 0x10;

@@ -33,7 +33,7 @@ constexpr uint32_t kResumeTransfer = 2;         // a command
 
 } // namespace
 
-// Also counts what the card has still in its own memory.
+// Counts what the card has still in its own memory, too.
 RingProgress::Unread SegmentRing::unreadAtStop() const
 {
     const auto recordsUpTo = [&](uint32_t field) {
@@ -142,7 +142,7 @@ bool SegmentRing::makeMarkBuffer(uintptr_t& address)
     return made;
 }
 
-// They stand in the order of the scans that they belong to.
+// Marks stand in the order of the scans that they belong to.
 uint32_t SegmentRing::markCount(uint32_t samples) const
 {
     if (!m_marks.data()) {

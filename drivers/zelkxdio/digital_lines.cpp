@@ -77,14 +77,14 @@ ErrorCode Kx4xxLines::DoWriteBit(uint32_t port, uint32_t bit, uint8_t value)
     return DioModule::DoWriteBit(port, bit, value);
 }
 
-// Also for the ports that have no pending words.
+// Ports that have no pending words offer handles, too.
 bool Kx4xxLines::offersHandle(EventId id) const
 {
     return isInRow(id, EvtDiintChannel000, kMaxPorts, kPortWidth) ||
            isInRow(id, EvtDiCosintPort000, kMaxPorts) || isInRow(id, EvtDiPmintPort000, kMaxPorts);
 }
 
-// Also at the events of the counters, as far as the block has records for them.
+// Events of the counters take snapshots, too, as far as the block has records for them.
 bool Kx4xxLines::takesSnapshots(EventId id) const
 {
     return DioModule::takesSnapshots(id) || isInRow(id, EvtCntOneShot0, 8) || isInRow(id, EvtCntTimer0, 3);

@@ -18,7 +18,7 @@ constexpr CaliText kOutputProcedure = {
     L"Choose one of the analog output range to be calibrated. Configure the DMM to DC voltage (DCV) mode.\r\n"
     L"Repeatedly calibrate the offset and gain, so that these two parameters are within their respective ranges."};
 
-// With its target
+// With the reference's target
 constexpr CaliText kConnectToReference = {
     L"Connect a digital multi-meter(DMM) with at least 6.5 digits of resolution T37(positive) and AGND(negative)."
     L"If the DMM reading is not within the target range({1}), modify voltage reference parameter value."

@@ -64,7 +64,7 @@ ErrorCode Rv874Inputs::property(const PropertyAccess& access)
     }
 }
 
-// They do not go on from the last one to the first.
+// The channels of a scan do not go on from the last one to the first.
 uint32_t Rv874Inputs::mostConverted() const
 {
     return std::min(channelCount(), channels() - firstConverted());

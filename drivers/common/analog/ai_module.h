@@ -114,7 +114,7 @@ protected:
         uint32_t second;
     };
     CalibrationCodes calibrationCodes(uint32_t channel, const VRG_INFO& range) const;
-    // Which of the card's pairs of codes that are.
+    // Which of the card's pairs of codes belongs to a channel in a range.
     virtual uint32_t calibrationPair(uint32_t channel, const VRG_INFO&) const { return channel; }
 
     // Triggers. The channel whose range sets the scale of a source; none: the description's scale counts.

@@ -48,7 +48,7 @@ ErrorCode AoModule::WriteSamples(uint32_t start, uint32_t count, void* raw, doub
     return Success;
 }
 
-// Nor will they go to rest for a range that they had before.
+// Outputs whose samples are forgotten don't go to rest for a range that they had before.
 void AoModule::forgetSamples(Scan scan)
 {
     for (uint32_t i = 0; i < scan.count; i++) {

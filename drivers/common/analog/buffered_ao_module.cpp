@@ -38,7 +38,7 @@ void BufferedAoModule::reload()
     AoModule::reload();
 }
 
-// It need not be the one that the program has set since.
+// The scan in force need not be the one that the program has set since.
 AoModule::Scan BufferedAoModule::scanInForce() const
 {
     const uint32_t settings = m_outputSpec.state.settings;

@@ -68,7 +68,7 @@ public:
 
     // The range's own map between its flat ends, whatever pieces a client has given.
     Line hardwareLine() const;
-    // Where its last piece begins.
+    // Where the last piece of the range's own map begins.
     double hardwareEnd() const;
 
     // The first piece when it is a line; else one that serves no input.

@@ -172,7 +172,7 @@ protected:
         CaliWindow window;
         Measure measure;
     };
-    // Searches their codes in turn, and again as long as a later one has moved and so upset those before it.
+    // Searches the trims' codes in turn, and again as long as a later one has moved and so upset others.
     bool findCodes(const CaliSubject& subject, const std::vector<TrimGoal>& goals, CaliCodes& codes);
 
     // What a converter is given to be calibrated by

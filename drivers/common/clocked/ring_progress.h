@@ -53,6 +53,7 @@ public:
     // A new run has begun.
     virtual void restart(RunMode mode);
     uint64_t passed() const { return m_passed; } // samples of this run that the client has behind it
+    bool isComplete() const { return m_passed >= m_samplesOfRun; } // which are all of a finite one
 
     // Of the first unread sample: how many came before it in its record, and when it was taken, in seconds;
     // 0 when the card does not tell that.

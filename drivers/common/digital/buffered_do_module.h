@@ -11,8 +11,7 @@ constexpr uint32_t kScanStartAt = 4;
 constexpr uint32_t kScanCountAt = 8;
 constexpr uint32_t kEnabledPortsAt = 12; // a bit for each port
 
-constexpr uint32_t kMostRingBytes = 30 << 20;  // of an endless run, before any repeats
-constexpr uint32_t kFirstSectionLength = 1024; // in place of none
+constexpr uint32_t kMostRingBytes = 30 << 20; // of an endless run, before any repeats
 
 struct BufferedDoSpec {
     BufferedOutputSpec output;

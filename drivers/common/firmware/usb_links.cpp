@@ -75,7 +75,7 @@ FwSteps PacedLink::steps() const
     };
 }
 
-// Whether it has worked shows in the module's last answer.
+// Whether an erase request has worked shows in the module's last answer.
 bool PacedLink::erase(uint32_t sector)
 {
     const uint32_t address = m_spec.address + sector * kSectorSize;

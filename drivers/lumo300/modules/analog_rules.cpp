@@ -31,7 +31,7 @@ void collect(const LumoModule& module, const Image& image, uint32_t offset, Valu
     }
 }
 
-// It holds 0 for the low rate and 1 for the high one.
+// The entry holds 0 for the low rate and 1 for the high one.
 Entry rateEntry(const LumoModule& module)
 {
     return {Entry::OfModule, module.rates.subIndex};

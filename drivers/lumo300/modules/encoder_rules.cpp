@@ -179,7 +179,7 @@ Result Comparator<comparator>::getEnabled(const Slave& slave, uint32_t* enabled)
     return result;
 }
 
-// The other comparator goes off.
+// Setting one comparator switches the other one off.
 template <uint32_t comparator>
 Result Comparator<comparator>::setEnabled(const Slave& slave, uint32_t enabled)
 {

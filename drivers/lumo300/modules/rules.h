@@ -115,7 +115,7 @@ Result getEncoderVersion(const Slave& slave, uint8_t* version);
 // ---------------------------------------------------------------------------------------------
 // The absolute encoder. Only one type has it, and its callers see to that.
 
-// Its C functions never answer `ERR_LENGTH_INVALID`.
+// The encoder's C functions never answer `ERR_LENGTH_INVALID`.
 inline Result ofAnyLength(Result result)
 {
     return result == ERR_LENGTH_INVALID ? ERR_SUCCESS : result;
@@ -134,7 +134,7 @@ Result setBaudrate(const Slave& slave, uint32_t rate);
 Result getOutSignal(const Slave& slave, uint32_t* signal);
 Result setOutSignal(const Slave& slave, uint32_t signal);
 
-// Its two comparators are 0 and 1.
+// The encoder's two comparators are 0 and 1.
 template <uint32_t comparator>
 struct Comparator {
     static Result getValue(const Slave& slave, uint32_t* value);

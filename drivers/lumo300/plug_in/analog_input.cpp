@@ -133,7 +133,7 @@ Result DaqAiImpl::readScaledIntegers(Samples& samples) const
     return result;
 }
 
-// These have no raw values.
+// The -308 and the -317 have no raw values.
 Result DaqAiImpl::readMeasured(Samples& samples) const
 {
     float values[kMostAnalogChannels] = {};

@@ -123,7 +123,7 @@ private:
         return result;
     }
 
-    // It begins with V or D, as in "-1234567A123V1.05", and ends with a zero.
+    // A version begins with V or D, as in "-1234567A123V1.05", and ends with a zero.
     std::wstring versionIn(const Bytes& image) const override
     {
         constexpr size_t kHyphenBefore = 12;
@@ -168,7 +168,7 @@ private:
         return status == kWrongFile ? kFwWrongFile : kFwFailed;
     }
 
-    // It takes its time to flash an image, and then some more to start. A restart would disturb that, so a
+    // A slave takes its time to flash an image, and some more to start. A restart would disturb that, so a
     // stop ends the waiting only when the slave has not taken the image. Whether it runs again.
     bool waitForSlave(bool sent, const FwDownload& download) const
     {
@@ -195,7 +195,7 @@ private:
     }
 };
 
-// That of the counters' own microcontroller goes the same way: the module knows it by the image.
+// Firmware of the counters' own microcontroller goes the same way: the module knows it by the image.
 class EncoderItem final : public McuItem {
 public:
     using McuItem::McuItem;

@@ -27,7 +27,7 @@ struct RemoteDevice {
 
     // Lets all who have the slave open ask it anew before they next rely on their copies. Needs no lock.
     void outdateCopies() const { epoch()++; }
-    // The same for all slaves, which a download restarts.
+    // Outdates the copies of all slaves, which a download restarts.
     static void outdateAllCopies()
     {
         std::ranges::for_each(epochs, [](std::atomic<uint32_t>& each) { each++; });

@@ -57,7 +57,7 @@ ErrorCode SlaveRanges::accessRanges(const PropertyAccess& access)
     return access.reads() ? readRanges(access) : writeRanges(access);
 }
 
-// Another program may have changed them.
+// Another program may have changed the ranges.
 ErrorCode SlaveRanges::readRanges(const PropertyAccess& access)
 {
     ErrorCode result = follow();

@@ -8,7 +8,7 @@
 #include "drivers/zelkoda/calibration/koda_calibration.h"
 #include "drivers/zelkoda/converter_setup.h"
 
-// As it stands, that of the KODA-238.
+// As it stands, the calibration of the KODA-238.
 class InputCalibration : public KodaCalibration {
 public:
     InputCalibration(DeviceModule& device, const InputCaliSpec& spec)
@@ -44,7 +44,7 @@ protected:
     }
     ErrorCode cleanUp(CaliWork ended) override;
 
-    // The other channels get the program's.
+    // The other channels get the program's gain.
     ErrorCode setGain(uint32_t channel, uint32_t gain, uint8_t request = kAllWords);
     uint32_t codeAt(uint32_t pair, CaliKind kind) const; // in the block
     void showAtFirst(const CaliSubject& subject, uint32_t code);

@@ -88,7 +88,7 @@ constexpr CaliText kBridgeInstruction = {
     L"Gain calibration(3.996 V ~ 4.004 V)\r\n"};
 // clang-format on
 
-// Of its one subject
+// A section of one subject
 CaliSection sectionOf(uint32_t id, const CalibratedRange& row, CaliSubject subject)
 {
     const CaliPlace place = subject.place;

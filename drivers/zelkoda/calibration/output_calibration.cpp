@@ -81,7 +81,7 @@ uint32_t Koda249Calibration::subject_getTargetRange(ObjectId id, uint32_t capaci
     return CaliModule::subject_getTargetRange(id % kSubjectsOfChannel, capacity, text);
 }
 
-// Its subjects have no value.
+// The subjects of a KODA-249 have no value.
 uint32_t Koda249Calibration::subject_AdjCodeGetCurrentState(ObjectId id, double*, uint32_t* count,
                                                             uint32_t* codes)
 {

@@ -39,7 +39,7 @@ ErrorCode BufferedFunction::getData(uint32_t& count, void* raw, double* scaled, 
     if (childrenLag()) {
         return Success;
     }
-    // One that loses scans while it is read makes the others give up as many, and all are read again.
+    // A participant that loses scans while it is read makes the others give up as many; all are read again.
     for (int attempt = 0; attempt < kMostAttempts; attempt++) {
         progress(m_spec.firstEvent); // brings all into step, so that they have what they have told of
         const ErrorCode result = readScans(wanted, target, scaled != nullptr, startTime);
@@ -54,7 +54,7 @@ ErrorCode BufferedFunction::getData(uint32_t& count, void* raw, double* scaled, 
     return Success;
 }
 
-// Each participant's into its columns. Answers `WarningRecordEnd` when all do.
+// Reads each participant's scans into its columns. Answers `WarningRecordEnd` when all do.
 ErrorCode BufferedFunction::readScans(uint32_t wanted, void* data, bool scaled, double* startTime)
 {
     ErrorCode result = WarningRecordEnd;
@@ -82,7 +82,7 @@ void BufferedFunction::noteScans(Participant& participant, uint32_t samples) con
     participant.scans = {first, first + samples / participant.width};
 }
 
-// One that has lost scans, because the program reads too late, goes on with the oldest that it has. The
+// A participant that lost scans, as the program reads too late, goes on with the oldest that it has. The
 // others give up those from before, so that each scan is of one moment. Answers whether there were none.
 bool BufferedFunction::keepInStep()
 {
@@ -127,7 +127,7 @@ ErrorCode BufferedFunction::setData(uint32_t& count, void* raw, double* scaled)
     return Success;
 }
 
-// Puts them where the child expects the next ones. The ring's end may lie within them.
+// Puts scans where the child expects the next ones. The ring's end may lie within them.
 ErrorCode BufferedFunction::fillRing(const Participant& participant, Scans from, uint32_t count, bool scaled)
 {
     const Child& child = participant.child;

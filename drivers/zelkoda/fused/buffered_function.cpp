@@ -71,7 +71,7 @@ ErrorCode BufferedFunction::checkPrepared() const
     return prepared() ? Success : ErrorFuncNotInited;
 }
 
-// It cannot wait for the end: the run may not begin before other functions are started too.
+// A start cannot wait for the end: the run may not begin before other functions are started too.
 ErrorCode BufferedFunction::start(bool endless, bool asynchronous)
 {
     const std::lock_guard hold(m_chassis);

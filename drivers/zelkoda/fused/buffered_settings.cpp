@@ -47,7 +47,7 @@ std::optional<ErrorCode> BufferedFunction::clockProperty(const PropertyAccess& a
     return std::nullopt;
 }
 
-// Those that all children offer, in the order of the first. A digital one may lack this direction altogether.
+// The sources that all children offer, in the order of the first. A digital one may lack this direction.
 std::vector<SignalDrop> BufferedFunction::clockSources() const
 {
     std::optional<std::vector<SignalDrop>> common;

@@ -36,7 +36,7 @@ public:
     // Routes clock and start, so that the children can run together.
     ErrorCode shareClock();
 
-    // Every operation of a fused device holds it. It stands above the locks of the children.
+    // Every operation of a fused device holds this lock. It stands above the locks of the children.
     void lock() const { m_lock.lock(); }
     void unlock() const { m_lock.unlock(); }
 
@@ -50,13 +50,13 @@ public:
 
     // The rates that all children take; none when no child tells its own.
     std::optional<MathInterval> commonRates() const;
-    // Makes it one of these, and one that the modules with fixed rates have. A scan may set a `limit` below
+    // Makes `rate` a common one, and one that modules with fixed rates have. A scan may set a `limit` below
     // the highest.
     ErrorCode fitRate(double& rate, double limit) const;
-    // Removes those that this mix of modules cannot follow.
+    // Removes the clock sources that this mix of modules cannot follow.
     void fitClockSources(std::vector<SignalDrop>& sources) const;
 
-    // Those of all children, with their items by fused numbers.
+    // The sources of all children, with their items by fused numbers.
     std::vector<SignalDrop> triggerSources(uint32_t trigger) const;
     std::optional<ItemSignal> itemOf(SignalDrop source) const; // none for other signals
 

@@ -73,7 +73,7 @@ bool ScanWindow::canScan(uint32_t item) const
     return child && item - child->first < child->items(m_side);
 }
 
-// It stays with its child when that has anything to scan, else it moves on; behind the last item if need be.
+// The start stays with its child when that has anything to scan, else it moves on, if need be to the end.
 uint32_t ScanWindow::effectiveStart() const
 {
     const uint32_t start = m_start % m_children.items();
