@@ -2,6 +2,7 @@
 #include "cscl/base/buffered_core.h"
 
 #include <algorithm>
+#include <thread>
 
 #include "cscl/base/event_monitor.h"
 #include "user/guarded.h"
@@ -175,17 +176,16 @@ void BufferedCore::refresh()
     if (m_ownsBuffer && m_moduleBuffer->owner() != this) {
         onStopped();
         forgetBuffer();
-    } else if (m_controlState == Running && hasStopped()) {
+    } else if (m_controlState == Running &&
+               std::ranges::all_of(lanes(), [this](const Lane& lane) { return hasStopped(lane); })) {
         onStopped();
         markStopped();
     }
 }
 
-bool BufferedCore::hasStopped()
+bool BufferedCore::hasStopped(const Lane& lane)
 {
-    return std::ranges::all_of(lanes(), [this](const Lane& lane) {
-        return !lane.takesPart || statusOf(lane.event(m_buffered.stopped)).Words[m_buffered.stoppedWord] != 0;
-    });
+    return !lane.takesPart || statusOf(lane.event(m_buffered.stopped)).Words[m_buffered.stoppedWord] != 0;
 }
 
 void BufferedCore::beginRun()
@@ -196,10 +196,11 @@ void BufferedCore::beginRun()
     m_run.started = m_run.number;
     for (Lane& lane : lanes()) {
         lane.late = 0;
+        lane.endTold = {};
     }
 }
 
-// Its readers may still take what is left.
+// Readers may still take what a stopped run has left.
 void BufferedCore::markStopped()
 {
     m_controlState = Stopped;
@@ -265,18 +266,35 @@ void BufferedCore::handle(EventId event)
         return;
     }
     Lane& lane = m_lanes[event - rule->event];
+    if (rule->how != BufferedEvent::End) {
+        handle(*rule, lane);
+    } else if (awaitStop(lane)) {
+        // The kernel driver may signal what came before the end later, and the end once more.
+        for (const BufferedEvent& each : std::span(m_buffered.events.begin(), rule + 1)) {
+            if (each.how == BufferedEvent::End ||
+                (each.how == BufferedEvent::Data && m_buffered.hasReaders)) {
+                handle(each, lane);
+            }
+        }
+    }
+}
+
+void BufferedCore::handle(const BufferedEvent& rule, Lane& lane)
+{
+    const EventId event = lane.event(rule.event);
     Lock lock(m_mutex); // the count must be that of the run which the handler is told of
-    if (!isPrepared() || !lane.takesPart) {
+    const bool isTold = rule.how == BufferedEvent::End && lane.endTold >= rule.event;
+    if (!isPrepared() || !lane.takesPart || isTold) {
         return;
     }
     const DaqModule* const module = m_control.module().get();
-    const BufferedEventArgs told = tell(lock, event, *rule, lane);
+    const BufferedEventArgs told = tell(lock, event, rule, lane);
     if (module != m_control.module().get()) {
         return; // a handler has bound the control to another device
     }
-    if (rule->how == BufferedEvent::Acknowledge) {
+    if (rule.how == BufferedEvent::Acknowledge) {
         clearEvent(m_control.module(), event, uint32_t(told.count), uint32_t(told.offset));
-    } else if (rule->how == BufferedEvent::Data && !lane.taken) {
+    } else if (rule.how == BufferedEvent::Data && !lane.taken) {
         clearEvent(m_control.module(), event);
     }
 }
@@ -287,15 +305,18 @@ BufferedEventArgs BufferedCore::tell(Lock& lock, EventId event, const BufferedEv
 {
     const EventLink& events = m_control.device().events();
     lane.taken = false;
-    if (!m_run.hasEvents() || events.isOfFormerRun()) {
+    const bool isData = rule.how == BufferedEvent::Data;
+    if (!m_run.hasEvents() || events.isOfFormerRun() || (isData && lane.endTold == m_buffered.stopped)) {
         return {event};
     }
-    if (rule.how != BufferedEvent::Plain) { // those tell of the end
+    BufferedEventArgs args = argumentsOf(event, rule, lane);
+    if (rule.how == BufferedEvent::End) {
+        lane.endTold = rule.event;
+    } else {
         m_run.refilled = m_run.started;
     }
-    BufferedEventArgs args = argumentsOf(event, rule, lane);
     lock.unlock();
-    if (rule.how != BufferedEvent::Data || args.count != 0) {
+    if (!isData || args.count != 0) {
         guarded([&] { report(rule.event, lane, args); });
     }
     lock.lock();
@@ -304,6 +325,21 @@ BufferedEventArgs BufferedCore::tell(Lock& lock, EventId event, const BufferedEv
         lane.late -= std::min(lane.late, uint32_t(args.count));
     }
     return events.isOfFormerRun() ? BufferedEventArgs{event} : args;
+}
+
+// An end may be signalled a moment before the state shows it. False when it belongs to a former run.
+bool BufferedCore::awaitStop(const Lane& lane)
+{
+    Lock lock(m_mutex);
+    for (int looks = 40; m_run.stopped < m_run.started && !hasStopped(lane); looks--) {
+        if (looks == 0 || m_control.device().events().isOfFormerRun()) {
+            return false;
+        }
+        lock.unlock();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        lock.lock();
+    }
+    return true;
 }
 
 BufferedEventArgs BufferedCore::argumentsOf(EventId event, const BufferedEvent& rule, const Lane& lane)

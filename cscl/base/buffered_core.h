@@ -11,7 +11,8 @@
 // A RUN lasts from a start to the next start or preparation, or until the buffer is gone. A call that waits
 // is a `Visit` of the present run, or of the coming one when the control has not started yet, and ends with
 // it. Handlers hear nothing of a run once the next one has started, and what they acknowledge is what they
-// were told.
+// were told. They hear of its end once, when the state shows it, and of no data afterwards, in whatever order
+// the kernel driver signals.
 //
 // THREADS: The module's calls for buffered work are made with the core's lock held, one at a time. Not so a
 // call that returns only when the hardware has stopped, and no thread holds the lock while it waits, calls a
@@ -51,6 +52,7 @@ protected:
         bool takesPart = true; // in what the module is prepared for
         bool taken = false;    // data, since the handler at work was called
         bool isRead = false;   // by a thread of the program's
+        EventId endTold = {};  // the last end of the present run that the handlers have heard of
         uint32_t late = 0;     // samples: played before the program wrote them, and not told yet
 
         EventId event(EventId ofChannel0) const { return EventId(ofChannel0 + int32_t(channel)); }
@@ -196,7 +198,9 @@ private:
     void forgetBuffer();
     void beginRun();
     void markStopped();
-    bool hasStopped();
+    bool hasStopped(const Lane& lane);
+    bool awaitStop(const Lane& lane);
+    void handle(const BufferedEvent& rule, Lane& lane);
     BufferedEventArgs tell(Lock& lock, EventId event, const BufferedEvent& rule, Lane& lane);
     BufferedEventArgs argumentsOf(EventId event, const BufferedEvent& rule, const Lane& lane);
     void acknowledge(Lane& lane, uint32_t count);

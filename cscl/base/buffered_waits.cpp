@@ -10,7 +10,7 @@ namespace {
 
 // What a waiter needs may come without an event: the dispatcher thread is busy, or is the waiter itself, or
 // somebody else has taken the buffer.
-constexpr auto kLongestWait = std::chrono::milliseconds(100);
+constexpr auto kLongestWait = std::chrono::milliseconds(10);
 
 } // namespace
 

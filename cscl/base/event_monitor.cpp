@@ -72,8 +72,9 @@ using Lock = std::unique_lock<std::mutex>;
 
 uint64_t lastSignal = 0; // counts those of all devices
 
-// The events of one device number. Listener threads wait for them and queue what is signalled for the
-// dispatcher thread, which calls the callbacks. Neither needs memory for that: `add` provides it.
+// The events of one device number. A listener thread waits for them and queues what is signalled for the
+// dispatcher thread, which calls the callbacks. Neither needs memory for that: `add` provides it. There are
+// further listeners when a program wants more events than one thread can wait for.
 class DeviceMonitor {
 public:
     ErrorCode add(HANDLE event, EventId id, KernCallback function, void* user);
@@ -102,7 +103,6 @@ private:
         uint64_t lastSignal = 0;
     };
 
-    Listener& chooseListener(EventId id);
     bool startThreads();
     void reportChange(Listener& listener);
     void awaitChange(const Listener& listener, Lock& lock);
@@ -140,35 +140,27 @@ ErrorCode DeviceMonitor::add(HANDLE event, EventId id, KernCallback function, vo
         m_due.reserve(known->second.callbacks.size() + 1);
         addCallback(known->second.callbacks, known->second.id, function, user);
     } else {
-        Listener& listener = chooseListener(id);
-        if (listener.events.size() == kEventsPerListener) {
+        const auto hasRoom = [](const Listener& each) { return each.events.size() < kEventsPerListener; };
+        Listener* const listener = std::ranges::find_if(m_listeners, hasRoom);
+        if (listener == std::end(m_listeners)) {
             return ErrorMemoryNotEnough;
         }
-        listener.events.reserve(kEventsPerListener);
+        listener->events.reserve(kEventsPerListener);
         m_signalled.reserve(m_watches.size() + 1);
         m_due.reserve(1);
-        Watch watch = {id, &listener};
+        Watch watch = {id, listener};
         addCallback(watch.callbacks, id, function, user);
         m_watches.emplace(event, std::move(watch));
         if (!isPlugEvent(id)) { // the driver has to learn of those, late or not
             ResetEvent(event);
         }
-        listener.events.push_back(event);
-        reportChange(listener);
+        // Of events that come together, a wait answers the first of its list. That is a removal before the
+        // return, and the last data before the end of the run.
+        const auto idOf = [this](HANDLE each) { return m_watches.at(each).id; };
+        listener->events.insert(std::ranges::upper_bound(listener->events, id, {}, idOf), event);
+        reportChange(*listener);
     }
     return startThreads() ? Success : ErrorMemoryNotEnough;
-}
-
-// One thread hears removal and return. It takes the earlier event of its list first, so a device that was
-// gone for a moment only counts as present afterwards.
-DeviceMonitor::Listener& DeviceMonitor::chooseListener(EventId id)
-{
-    Listener& first = m_listeners[0];
-    if (isPlugEvent(id) && first.events.size() < kEventsPerListener) {
-        return first;
-    }
-    return *std::ranges::min_element(m_listeners, {},
-                                     [](const Listener& each) { return each.events.size(); });
 }
 
 void DeviceMonitor::remove(EventId id, KernCallback function, void* user, Lock& lock)

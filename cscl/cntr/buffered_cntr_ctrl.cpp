@@ -9,14 +9,14 @@ constexpr BufferedEvent kReadingEvents[] = {
     {EvtCiDataReady, BufferedEvent::Data, BufferedEvent::Count},
     {EvtCiOverrun, BufferedEvent::Acknowledge, BufferedEvent::Count},
     {EvtCiCacheOverflow, BufferedEvent::Acknowledge},
-    {EvtCntrStopped, BufferedEvent::Plain, BufferedEvent::Count},
+    {EvtCntrStopped, BufferedEvent::End, BufferedEvent::Count},
 };
 constexpr BufferedEvent kPlayingEvents[] = {
     {EvtCoDataTransmitted, BufferedEvent::Data, BufferedEvent::Count},
     {EvtCoUnderrun, BufferedEvent::Acknowledge, BufferedEvent::Count},
     {EvtCoCacheEmptied, BufferedEvent::Acknowledge, BufferedEvent::Count},
-    {EvtCoTransStopped, BufferedEvent::Plain, BufferedEvent::Count, EvtCoDataTransmitted},
-    {EvtCntrStopped, BufferedEvent::Plain, BufferedEvent::Count, EvtCoDataTransmitted},
+    {EvtCoTransStopped, BufferedEvent::End, BufferedEvent::Count, EvtCoDataTransmitted},
+    {EvtCntrStopped, BufferedEvent::End, BufferedEvent::Count, EvtCoDataTransmitted},
 };
 
 constexpr BufferedKind kInput = {

@@ -373,7 +373,7 @@ TEST(BufferedOutput, PlaysOnceThoughSignalsToTheProcessInterruptTheWait)
                 }
             });
             EXPECT_EQ(outputs.module.BfdAoRunOnce(false), Success);
-            EXPECT_EQ(outputs.card.block.get<uint32_t>(ends), runs);
+            EXPECT_EQ(outputs.card.block.get<uint32_t>(ends), 1) << "in run " << runs;
         }
     }
 }

@@ -46,7 +46,10 @@ struct Bench {
     ~Bench() { dispose(); }
 
     void dispose() { TDaqCtrlBase_Dispose(std::exchange(control, nullptr)); }
-    void signal(EventId event) { event == kStopped ? inputs.signal(event) : device.signal(event); }
+    void signal(EventId event)
+    {
+        event == kStopped ? inputs.signal(event, dataStatus(0, 0, 1)) : device.signal(event);
+    }
 
     FakeDevice device;
     Inputs inputs;
@@ -214,7 +217,7 @@ TEST_F(Handlers, OfTwoDevicesDoNotBlockEachOther)
 
 TEST_F(Handlers, LearnOfARemovalWhileTheyRead)
 {
-    for (EventId event : {EvtDeviceRemoved, kStopped}) {
+    for (EventId event : {EvtDeviceRemoved, EvtPropertyChanged}) {
         Handler handler;
         Bench bench;
         handler.react = [&] {

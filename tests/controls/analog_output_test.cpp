@@ -300,6 +300,7 @@ TEST_F(AnalogOutputControl, TellsHandlersHowFarTheHardwareIs)
         TDaqCtrlBase_addEventHandler(m_control, expected.event, handler, &heard);
         m_outputs.setStatus(EvtBufferedAoUnderrun, dataStatus(7));
         m_outputs.setStatus(EvtBufferedAoDataTransmitted, dataStatus(1001, 6));
+        m_outputs.setStatus(EvtBufferedAoStopped, dataStatus(expected.event >= EvtBufferedAoTransStopped));
         HANDLE event = nullptr;
         m_outputs.EventGetHandle(expected.event, event);
         SetEvent(event);

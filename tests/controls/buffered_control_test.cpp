@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "sim/kernel.h"
+#include "tests/support/heard_events.h"
 #include "tests/support/select_fake.h"
 
 namespace {
@@ -69,6 +70,14 @@ public:
         return endsRecord ? WarningRecordEnd : Success;
     }
 
+    ErrorCode EventGetStatus(EventId id, EventStatus& status) override
+    {
+        const ErrorCode result = FakeModule::EventGetStatus(id, status);
+        status.AiDataReady.Stopped &= id != EvtBufferedAiStopped || --looksUntilEnd < 0;
+        return result;
+    }
+
+    std::atomic<int> looksUntilEnd = 0; // at the status
     std::atomic<bool> endsRecord = false;
     std::atomic<bool> leavesRecord = false; // in its next call, one that has been read to its end
 
@@ -220,6 +229,32 @@ TEST_F(BufferedControl, ReadsRecordsThatAreLeftAfterTheStop)
     m_inputs.leavesRecord = true;
     EXPECT_EQ(read(m_control, 100, 0).values.size(), 100u);
     EXPECT_EQ(read(m_control, 100, -1).result, WarningFuncStopped);
+}
+
+// Its signal can come in the next run, before the state shows it, before that of the last data, and once
+// more.
+TEST_F(BufferedControl, TellsTheEndOfARunOnceAndLast)
+{
+    HeardEvents<BfdAiEventArgs> heard;
+    for (const EventId event : {EvtBufferedAiDataReady, EvtBufferedAiOverrun, EvtBufferedAiStopped}) {
+        heard.listen(m_control, event);
+    }
+    for (int run = 0; run < 3; run++) {
+        m_inputs.signal(EvtBufferedAiStopped);
+        m_inputs.signal(EvtBufferedAiOverrun);
+        EXPECT_EQ(heard.next().Id, EvtBufferedAiOverrun);
+        m_inputs.setStatus(EvtBufferedAiDataReady, dataStatus(100));
+        m_inputs.looksUntilEnd = 3;
+        m_inputs.signal(EvtBufferedAiStopped, dataStatus(0, 0, 1));
+        EXPECT_EQ(heard.next().Id, EvtBufferedAiDataReady);
+        EXPECT_EQ(heard.next().Id, EvtBufferedAiStopped);
+        m_inputs.signal(EvtBufferedAiStopped, dataStatus(0, 0, 1));
+        m_inputs.signal(EvtBufferedAiDataReady, dataStatus(100));
+        m_inputs.signal(EvtBufferedAiOverrun);
+        EXPECT_EQ(heard.next().Id, EvtBufferedAiOverrun);
+        EXPECT_EQ(TWaveformAiCtrl_Start(m_control), Success);
+    }
+    TDaqCtrlBase_Dispose(std::exchange(m_control, nullptr));
 }
 
 TEST_F(BufferedControl, RefusesRequestsThatItCannotServe)

@@ -5,10 +5,11 @@
 #include <algorithm>
 #include <utility>
 
+#include "drivers/common/device/patience.h"
+
 namespace {
 
 constexpr uint64_t kRingOffset = 0x200000; // where a device node shows the kernel driver's ring
-constexpr uint32_t kDefaultSectionLength = 1024;
 
 // Commands of the execute request. That to run takes a `RunMode`.
 enum Command : uint32_t { Run = 0, Halt = 1 };
@@ -41,9 +42,8 @@ ControlState BufferedInput::state() const
 
 void BufferedInput::reload()
 {
-    const InputSettingsLayout& at = m_spec.settings;
-    takeOver(settingsInForce(), at.rate, at.clockSource, at.triggers);
-    m_settings.setUnlessSet(at.cycles, 1u);
+    takeOver(settingsInForce(), m_spec.settings, m_spec.settings.triggers);
+    m_settings.setUnlessSet(m_spec.settings.cycles, 1u);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -62,9 +62,7 @@ ErrorCode BufferedInput::prepare(uint32_t& count, void*& buffer)
     if (state() != Idle) {
         release();
     }
-    if (m_settings.get(m_spec.settings.sectionLength) == 0) {
-        m_settings.set(m_spec.settings.sectionLength, kDefaultSectionLength);
-    }
+    m_settings.setUnlessSet(m_spec.settings.sectionLength, kUsualSectionLength);
     ErrorCode result = count != 0 ? allocate(count) : allocateBest(count);
     if (result == Success) {
         result = m_module.afterPrepare();
@@ -152,7 +150,11 @@ bool BufferedInput::makeRing(uint32_t size)
 bool BufferedInput::execute(uint32_t command, uint32_t argument) const
 {
     const uint32_t block[] = {command, argument};
-    return m_kernel.request(m_spec.kind.execute, block);
+    const bool isDone = m_kernel.request(m_spec.kind.execute, block);
+    if (isDone && command == Halt) {
+        awaitEnd([this] { return state() == Running; });
+    }
+    return isDone;
 }
 
 ErrorCode BufferedInput::start()
@@ -352,6 +354,9 @@ ErrorCode BufferedInput::clearEvent(EventId id, const EventStatus& status)
     }
     if (event == DataReady) {
         m_progress->take(status.AiDataReady.DataCount);
+    }
+    if (event == HasStopped || m_progress->isComplete()) {
+        awaitEnd([this] { return state() == Running; });
     }
     return Success;
 }

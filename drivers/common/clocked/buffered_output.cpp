@@ -107,26 +107,28 @@ ErrorCode BufferedOutput::start(StartOption option)
 }
 
 // A signal to the process can interrupt the request before the output begins, or while it plays.
-bool BufferedOutput::playOnce() const
+bool BufferedOutput::playOnce()
 {
-    const auto ends = [this] {
-        return m_kernel.read<uint32_t>(m_spec.state.pendingWord(OutputEvent::Stopped));
-    };
-    const uint32_t endsBefore = ends();
+    const uint32_t endWord = m_spec.state.pendingWord(OutputEvent::Stopped);
+    const auto isRunning = [this] { return state() == Running; };
+    const auto hasEnded = [&] { return m_kernel.read<uint32_t>(endWord) != 0; };
     const uint32_t block[] = {uint32_t(Command::Start), OnceAndWait};
+    m_kernel.clearFlag(endWord);
     while (zelPlatform.ioctl(m_kernel.descriptor(), m_kind.execute, uintptr_t(block)) != 0) {
         if (errno != EINTR) {
             return false;
         }
-        if (state() == Running || ends() != endsBefore) {
+        if (isRunning() || hasEnded()) {
+            while (isRunning() && !hasEnded() && !m_kernel.isGone()) {
+                rest(10);
+            }
+            if (m_kernel.isGone()) {
+                return false;
+            }
             break;
         }
     }
-    for (; state() == Running; rest(10)) {
-        if (m_kernel.frozen() || m_kernel.isGone()) {
-            return false;
-        }
-    }
+    awaitEnd(isRunning);
     return true;
 }
 
@@ -161,5 +163,9 @@ ErrorCode BufferedOutput::release()
 bool BufferedOutput::execute(Command command, uint32_t option) const
 {
     const uint32_t block[] = {uint32_t(command), option};
-    return m_kernel.request(m_kind.execute, block);
+    const bool isDone = m_kernel.request(m_kind.execute, block);
+    if (isDone && command == Command::Stop && option != AfterData) {
+        awaitEnd([this] { return state() == Running; });
+    }
+    return isDone;
 }

@@ -35,7 +35,7 @@ public:
     // Outputs whose sample at rest is another now are at rest in the whole ring, unless it runs.
     void followRanges();
     ErrorCode run() { return start(Endless); } // round and round
-    // Unless it is asynchronous, it waits for the end of the output without the device's lock, which the
+    // Unless it is asynchronous, the run waits for the end of the output without the device's lock, which the
     // caller must not hold either.
     ErrorCode runOnce(bool asynchronous) { return start(asynchronous ? Once : OnceAndWait); }
     ErrorCode stop(uint32_t action); // a `StopAction`
@@ -53,7 +53,7 @@ private:
     enum StopOption : uint32_t { AfterData = 0, FreeRing = 1, BreakNow = 2 };
 
     ErrorCode start(StartOption option);
-    bool playOnce() const;
+    bool playOnce();
     bool execute(Command command, uint32_t option) const;
     ErrorCode provideRing(uint32_t samples);
     void moveFilled(uint32_t samples);

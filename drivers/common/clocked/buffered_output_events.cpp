@@ -1,6 +1,7 @@
 // Clocked output: the events, and the positions in the ring that they report.
 #include "drivers/common/clocked/buffered_output.h"
 #include "drivers/common/clocked/played_ring.h"
+#include "drivers/common/device/patience.h"
 
 namespace {
 
@@ -79,6 +80,9 @@ ErrorCode BufferedOutput::clearEvent(EventId id, const EventStatus& status)
     }
     if (event <= OutputEvent::CacheEmptied) { // the others tell of the end
         m_kernel.clearFlag(m_spec.state.pendingWord(event));
+    }
+    if (event == OutputEvent::Stopped) {
+        awaitEnd([this] { return state() == Running; });
     }
     return Success;
 }

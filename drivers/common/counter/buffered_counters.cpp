@@ -1,6 +1,7 @@
 // Preparing, starting and stopping buffered counters.
 #include "drivers/common/counter/buffered_counters.h"
 
+#include "drivers/common/device/patience.h"
 #include "linux/ioctls.h"
 
 namespace {
@@ -197,7 +198,11 @@ ErrorCode BufferedCounters::BfdCtStop()
         std::ranges::none_of(allCounters(), [this](uint32_t counter) { return isTaken(counter); })) {
         return Success;
     }
-    return m_kernel.request(IOCTL_FCT_EXEC, &kStop) ? Success : ErrorDeviceIoTimeOut;
+    if (!m_kernel.request(IOCTL_FCT_EXEC, &kStop)) {
+        return ErrorDeviceIoTimeOut;
+    }
+    awaitEnd([this] { return isAnyRunning(); });
+    return Success;
 }
 
 ErrorCode BufferedCounters::BfdCtRelease()

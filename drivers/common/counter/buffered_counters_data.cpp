@@ -1,5 +1,6 @@
 // The rings of buffered counters, and the events by which programs follow and move their positions.
 #include "drivers/common/counter/buffered_counters.h"
+#include "drivers/common/device/patience.h"
 
 uint32_t BufferedCounters::ringField(uint32_t counter, uint32_t field) const
 {
@@ -149,8 +150,16 @@ ErrorCode BufferedCounters::EventClearFlag(EventId id, EventStatus& status)
     if (!hasFlag(id)) {
         return ErrorEventNotSpted;
     }
-    if (acknowledgeEvent(splitEvent(id), status)) {
+    const CounterEvent event = splitEvent(id);
+    if (acknowledgeEvent(event, status)) {
         CounterModule::EventClearFlag(id, status);
+    }
+    // A run with an end fills its ring once.
+    const bool isReadToEnd = event.kind == EvtCiDataReady && status.CntrStoped.DataCount != 0 &&
+                             parameter(m_buffered.layout.sectionCounts, event.counter) != 0 &&
+                             ringWord(event.counter, m_buffered.ring.read) == 0;
+    if (isReadToEnd || event.kind == EvtCntrStopped) {
+        awaitEnd([&] { return isRunning(event.counter); });
     }
     return Success;
 }

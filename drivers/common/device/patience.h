@@ -30,4 +30,12 @@ ErrorCode waitUntil(const IsDone& isDone, Patience patience, const Pause& pause 
     return Success;
 }
 
+// Who has stopped a run, has read all of it or was told of its end may start the next one at once. The kernel
+// driver may show the end a moment later, so the call by which he knows waits for that.
+template <class IsRunning>
+void awaitEnd(const IsRunning& isRunning)
+{
+    waitUntil([&] { return !isRunning(); }, {.looks = 40, .milliseconds = 1});
+}
+
 #endif

@@ -72,11 +72,14 @@ void BufferedFunction::notify(EventId id, uint32_t participant)
     }
 }
 
-// An event is told when nobody has yet to signal it, and the end of a run just once.
+// An event is told when nobody has yet to signal it. That the run is over is told with each signal: a late
+// one of the former run must not hide it, and who hears of it asks for the state.
 void BufferedFunction::signal(Event event, uint64_t participants)
 {
     const uint64_t awaited = m_awaited[event].fetch_and(~participants);
-    if (awaited != 0 && (awaited & ~participants) == 0) {
+    if (event == (m_spec.isOutput() ? OutputStopped : InputStopped)) {
+        SetEvent(m_events[event].get());
+    } else if (awaited != 0 && (awaited & ~participants) == 0) {
         if (event < InputStopped) {
             m_awaited[event] = allParticipants();
         }
@@ -146,9 +149,6 @@ ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status)
     } else {
         count = isOver();
     }
-    if (event >= InputStopped && prepared() && isOver()) {
-        signalEnd();
-    }
     return Success;
 }
 
@@ -171,7 +171,7 @@ ErrorCode BufferedFunction::clearEvent(EventId id, EventStatus& status)
     return Success;
 }
 
-// That these scans were taken from the ring, or put into it.
+// Tells a participant that these scans were taken from its ring, or put into it.
 void BufferedFunction::acknowledge(const Participant& participant, uint32_t scans) const
 {
     EventStatus status = {sizeof status, {}};
