@@ -33,7 +33,7 @@
 //   Success             all of them
 //   WarningFuncTimeout  fewer: the time is up
 //   WarningFuncStopped  fewer: the run is over, the device is unplugged, or the control is letting go of it
-//   WarningRecordEnd    maybe fewer: they end one of several records
+//   WarningRecordEnd    maybe fewer: they end one of several records. Events count all: read on
 //
 // A `SetData` in a handler of the event that tells of room refills a run without an end. If that has been
 // stopped meanwhile, it takes nothing and answers `WarningFuncStopped`.
