@@ -58,10 +58,10 @@ TEST(Platform, OpensANodeThatTakesItsTime)
     ASSERT_NE(mkdtemp(folder.data()), nullptr);
     const std::string node = folder + "/node";
     ASSERT_EQ(mkfifo(node.c_str(), 0600), 0);
-    const std::jthread writer([&] {
+    if (fork() == 0) {
         std::this_thread::sleep_for(kWhile);
-        close(open(node.c_str(), O_WRONLY));
-    });
+        _exit(open(node.c_str(), O_RDWR) == -1);
+    }
     const TimerSignals signals;
     const int descriptor = zelPlatform.open(node.c_str(), O_RDONLY);
     EXPECT_NE(descriptor, -1);
