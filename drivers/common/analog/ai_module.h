@@ -51,7 +51,7 @@ public:
 
     void reload() override;
     ErrorCode reset() override { return m_buffered.release(); }
-    void restore() override;
+    void restore() override { resendSettings(); }
     void restored() override { rebuildMaps(); }
 
     uint32_t channels() const override { return m_spec.channels; }
@@ -134,8 +134,6 @@ private:
     template <class Sample>
     void scaleSamples(const Sample* raw, double* values, uint32_t count, const ChannelList& scan,
                       uint32_t position) const;
-
-    ChannelRequest allSettings() const;
 
     ErrorCode numberingProperty(const PropertyAccess& access) const;
     ErrorCode readRanges(const PropertyAccess& access);

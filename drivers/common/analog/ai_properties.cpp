@@ -67,23 +67,13 @@ ErrorCode AiModule::settingsTaken(const ChannelRequest&)
     return Success;
 }
 
-AiModule::ChannelRequest AiModule::allSettings() const
+ErrorCode AiModule::resendSettings()
 {
     ChannelRequest request = currentSettings();
     for (uint32_t setting = 0; setting < SettingCount; setting++) {
         request.changed |= uint32_t((m_spec.*kSettings[setting]).bytes != 0) << setting;
     }
-    return request;
-}
-
-void AiModule::restore()
-{
-    resendSettings();
-}
-
-ErrorCode AiModule::resendSettings()
-{
-    return configure(allSettings());
+    return configure(request);
 }
 
 // ---------------------------------------------------------------------------------------------
