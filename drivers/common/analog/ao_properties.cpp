@@ -113,7 +113,7 @@ ErrorCode AoModule::sendRanges(const uint32_t* gains, bool putsToRest)
         former[channel] = gainOf(channel);
     }
     m_settingsSent++;
-    ErrorCode first = m_kernel.request(IOCTL_AO_SET_CH, &request) ? Success : ErrorDeviceIoTimeOut;
+    ErrorCode first = m_kernel.send(IOCTL_AO_SET_CH, &request);
     for (uint32_t channel = 0; putsToRest && channel < m_spec.channels; channel++) {
         if (gainOf(channel) != former[channel]) {
             forgetSamples({channel, 1});

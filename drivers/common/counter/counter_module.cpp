@@ -76,7 +76,7 @@ ErrorCode CounterModule::resetCounters(uint32_t first, uint32_t count, ResetKind
     }
     const std::lock_guard hold(m_kernel);
     const uint32_t request[] = {first, count, uint32_t(kind)};
-    return m_kernel.request(IOCTL_CT_RESET, request) ? Success : ErrorDeviceIoTimeOut;
+    return m_kernel.send(IOCTL_CT_RESET, request);
 }
 
 // Counters that cannot be reset do not keep a program from the rest of the device.
@@ -127,7 +127,7 @@ ErrorCode CounterModule::requestValues(CounterCapability function, uint32_t firs
 {
     const std::lock_guard hold(m_kernel);
     const ReadRequest request = {function, first, count, uintptr_t(values), 0};
-    return m_kernel.request(IOCTL_CT_READ, &request) ? Success : ErrorDeviceIoTimeOut;
+    return m_kernel.send(IOCTL_CT_READ, &request);
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -80,6 +80,11 @@ public:
     // A request with the address of its argument block, in which some requests also answer, or with a
     // value in its place. True when the kernel driver did what was asked.
     bool request(uint32_t number, const void* block) const;
+    // The same, with the answer for a program.
+    ErrorCode send(uint32_t number, const void* block) const
+    {
+        return request(number, block) ? Success : ErrorDeviceIoTimeOut;
+    }
     bool requestValue(uint32_t number, uintptr_t value) const;
     // Repeats a refused request, for what no program could ask for again. While a module comes back all
     // requests are made so.

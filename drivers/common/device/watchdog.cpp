@@ -71,7 +71,7 @@ ErrorCode Watchdog::accessDeviceProperty(const PropertyAccess& access)
 ErrorCode Watchdog::accessFlag(const PropertyAccess& access)
 {
     Request request{.command = access.reads() ? GetFlag : ClearFlag};
-    const ErrorCode result = send(request);
+    const ErrorCode result = m_kernel.send(IOCTL_DEV_WDT_CMD, &request);
     return result == Success && access.reads() ? access.answer(uint8_t(request.flag)) : result;
 }
 
@@ -79,12 +79,7 @@ ErrorCode Watchdog::sendLines(Command command, const uint8_t* lines, uint32_t ti
 {
     Request request{.command = command, .time = time};
     std::copy_n(lines, m_width, request.lines);
-    return send(request);
-}
-
-ErrorCode Watchdog::send(Request& request) const
-{
-    return m_kernel.request(IOCTL_DEV_WDT_CMD, &request) ? Success : ErrorDeviceIoTimeOut;
+    return m_kernel.send(IOCTL_DEV_WDT_CMD, &request);
 }
 
 void Watchdog::restoreProtection()

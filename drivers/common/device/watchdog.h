@@ -24,7 +24,6 @@ private:
 
     ErrorCode sendLines(Command command, const uint8_t* lines, uint32_t time = 0);
     ErrorCode accessFlag(const PropertyAccess& access);
-    ErrorCode send(Request& request) const;
 
     const uint32_t m_width;
     const uint32_t m_lines; // offsets in the block

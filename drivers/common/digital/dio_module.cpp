@@ -6,11 +6,6 @@ namespace {
 
 enum SnapshotCommand : uint32_t { StartSnapshots = 0, StopSnapshots = 1 };
 
-ErrorCode timeOutUnless(bool served)
-{
-    return served ? Success : ErrorDeviceIoTimeOut;
-}
-
 uint8_t replaceLines(uint8_t port, uint8_t lines, uint8_t levels)
 {
     return uint8_t((port & ~lines) | (levels & lines));
@@ -108,7 +103,7 @@ ErrorCode DioModule::DoWritePort(uint32_t first, uint32_t count, uint8_t* data)
             PortBytes ports;
         } block = {{first, count}, {}};
         std::copy_n(data, count, block.ports.begin());
-        return timeOutUnless(m_kernel.request(IOCTL_DIO_WRITE_DO_PORT, &block));
+        return m_kernel.send(IOCTL_DIO_WRITE_DO_PORT, &block);
     }
     beforeOutput();
     for (uint32_t i = 0; i < count; i++) {
@@ -140,7 +135,7 @@ ErrorCode DioModule::DoWriteBit(uint32_t port, uint32_t bit, uint8_t value)
         }
     }
     const uint32_t block[] = {port, bit, value != 0};
-    return timeOutUnless(m_kernel.request(IOCTL_DIO_WRITE_DO_BIT, block));
+    return m_kernel.send(IOCTL_DIO_WRITE_DO_BIT, block);
 }
 
 // Puts the other reasons to refuse a write before and behind what is wrong with its arguments.
@@ -220,7 +215,7 @@ ErrorCode DioModule::DiSnapStop(EventId id)
     }
     m_armed.erase(id); // also while the module is away: it comes back without
     const uint32_t block[] = {StopSnapshots, uint32_t(id), 0, 0};
-    return timeOutUnless(m_kernel.request(IOCTL_DIO_EXEC_DISNAP, block));
+    return m_kernel.send(IOCTL_DIO_EXEC_DISNAP, block);
 }
 
 ErrorCode DioModule::checkSnapshots() const
