@@ -5,7 +5,7 @@
 #include "linux/ioctls.h"
 
 AiModule::AiModule(DeviceModule& device, const AiSpec& spec, const BufferedInputSpec& bufferedSpec)
-    : ModulePart(device)
+    : FunctionModule(device)
     , InputModule(bufferedSpec)
     , m_spec(spec)
     , m_buffered(m_kernel, bufferedSpec, *this)

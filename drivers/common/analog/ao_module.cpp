@@ -7,7 +7,7 @@
 #include "linux/ioctls.h"
 
 AoModule::AoModule(DeviceModule& device, const AoSpec& spec)
-    : ModulePart(device)
+    : FunctionModule(device)
     , m_spec(spec)
 {
 }

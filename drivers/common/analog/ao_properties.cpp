@@ -41,18 +41,13 @@ void AoModule::restored()
     sendRanges(gains);
 }
 
-ErrorCode AoModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
+ErrorCode AoModule::accessProperty(const PropertyAccess& access)
 {
-    const std::lock_guard hold(m_kernel);
-    const PropertyAccess access = {id, size, buffer, flags};
     if (!access.reads() && m_kernel.claim().barsUse()) {
         return ErrorFuncBusy;
     }
-    if ((flags & kBorrowRanges) != 0) {
-        return keepGiven(m_maps, [&] { return property(access); });
-    }
-    const ErrorCode result = property(access);
-    return result == ErrorPropNotSpted ? access.answerStored(m_kernel.productId(), DaqAo) : result;
+    return (access.flags & kBorrowRanges) != 0 ? keepGiven(m_maps, [&] { return property(access); })
+                                               : property(access);
 }
 
 ErrorCode AoModule::property(const PropertyAccess& access)

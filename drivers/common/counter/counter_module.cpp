@@ -24,7 +24,7 @@ uint32_t countCounters(const DaqKernStub& kernel, const CounterSpec& spec)
 } // namespace
 
 CounterModule::CounterModule(DeviceModule& device, const CounterSpec& spec)
-    : ModulePart(device)
+    : FunctionModule(device)
     , m_spec(spec)
     , m_count(countCounters(m_kernel, spec))
     , m_events(m_kernel, spec.events)

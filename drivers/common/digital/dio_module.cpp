@@ -14,7 +14,7 @@ uint8_t replaceLines(uint8_t port, uint8_t lines, uint8_t levels)
 } // namespace
 
 DioModule::DioModule(DeviceModule& device, const DioSpec& spec)
-    : ModulePart(device)
+    : FunctionModule(device)
     , m_spec(spec)
     , m_ownEvents(m_kernel, {spec.events.words, spec.events.own})
     , m_otherEvents(m_kernel, {spec.events.words, spec.events.others})

@@ -12,12 +12,10 @@
 #include "drivers/common/digital/dio_spec.h"
 #include "linux/ioctls.h"
 
-class DioModule : public DaqDioModule, public ModulePart {
+class DioModule : public FunctionModule<DaqDioModule> {
 public:
     DioModule(DeviceModule& device, const DioSpec& spec);
 
-    AccessMode getMode() override { return m_kernel.mode(); }
-    ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override;
     ErrorCode EventGetHandle(EventId id, HANDLE& handle) override;
     ErrorCode EventGetStatus(EventId id, EventStatus& status) override;
     ErrorCode EventClearFlag(EventId id, EventStatus& status) override;
@@ -56,8 +54,7 @@ protected:
     // Hooks, called with the device locked.
     virtual bool inputRuns() const { return false; } // by a clock
     virtual bool outputRuns() const { return false; }
-    // Answers `ErrorPropNotSpted` for a property that is left to the configuration database.
-    virtual ErrorCode accessProperty(const PropertyAccess& access);
+    ErrorCode accessProperty(const PropertyAccess& access) override;
     virtual PortBytes directions() const { return bytesAt(m_spec.directions.masks); }
     virtual bool offersHandle(EventId id) const { return m_ownEvents.contains(id); }
     virtual bool takesSnapshots(EventId id) const { return m_ownEvents.contains(id); }

@@ -14,14 +14,6 @@ bool isOpenState(uint8_t state)
 
 } // namespace
 
-ErrorCode DioModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
-{
-    const std::lock_guard hold(m_kernel);
-    const PropertyAccess access = {id, size, buffer, flags};
-    const ErrorCode result = accessProperty(access);
-    return result == ErrorPropNotSpted ? access.answerStored(m_kernel.productId(), DaqDio) : result;
-}
-
 ErrorCode DioModule::accessProperty(const PropertyAccess& access)
 {
     switch (access.id) {
