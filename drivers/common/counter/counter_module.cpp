@@ -28,7 +28,6 @@ CounterModule::CounterModule(DeviceModule& device, const CounterSpec& spec)
     , m_spec(spec)
     , m_count(countCounters(m_kernel, spec))
     , m_events(m_kernel, spec.events)
-    , m_otherEvents(m_kernel, spec.otherEvents)
 {
 }
 
@@ -140,16 +139,10 @@ ErrorCode CounterModule::EventGetHandle(EventId id, HANDLE& handle)
 
 ErrorCode CounterModule::EventGetStatus(EventId id, EventStatus& status)
 {
-    if (!hasEvents()) {
-        return ErrorFuncNotSpted;
-    }
-    return (hasHandle(id) ? m_events : m_otherEvents).status(id, status);
+    return hasEvents() ? m_events.status(id, status) : ErrorFuncNotSpted;
 }
 
 ErrorCode CounterModule::EventClearFlag(EventId id, EventStatus&)
 {
-    if (!hasEvents()) {
-        return ErrorFuncNotSpted;
-    }
-    return (hasHandle(id) ? m_events : m_otherEvents).clear(id);
+    return hasEvents() ? m_events.clear(id) : ErrorFuncNotSpted;
 }

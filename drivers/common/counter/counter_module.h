@@ -50,7 +50,7 @@ protected:
 
     bool offers(CounterCapability function) const { return m_spec.functions >> function & 1; }
     bool hasHandle(EventId id) const { return m_events.contains(id); }
-    bool hasFlag(EventId id) const { return hasHandle(id) || m_otherEvents.contains(id); }
+    bool hasFlag(EventId id) const { return m_events.position(id).has_value(); }
     // A range may go on past the last counter: what comes of that is up to the kernel driver.
     ErrorCode checkRange(uint32_t first, uint32_t count) const;
     ErrorCode start(CounterCapability function, uint32_t first, uint32_t count, uint32_t option = 0);
@@ -117,7 +117,6 @@ private:
     bool hasEvents() const { return !m_spec.events.rows.empty(); }
 
     EventSet m_events;
-    EventSet m_otherEvents;
 };
 
 #endif

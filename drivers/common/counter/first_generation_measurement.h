@@ -73,8 +73,7 @@ constexpr CounterSpec multifunctionCounters(const MultifunctionBlock& block)
                    .announced = 2,
                    .scale = &kFilterTimes,
                    .readsBytes = true},
-        .events = {block.eventWords, kMultifunctionEvents},
-        .otherEvents = {block.eventWords, kFirstGenerationEvents},
+        .events = {block.eventWords, kMultifunctionEvents, kFirstGenerationEvents},
     };
 }
 

@@ -16,8 +16,7 @@ uint8_t replaceLines(uint8_t port, uint8_t lines, uint8_t levels)
 DioModule::DioModule(DeviceModule& device, const DioSpec& spec)
     : FunctionModule(device)
     , m_spec(spec)
-    , m_ownEvents(m_kernel, {spec.events.words, spec.events.own})
-    , m_otherEvents(m_kernel, {spec.events.words, spec.events.others})
+    , m_events(m_kernel, {spec.events.words, spec.events.own, spec.events.others})
 {
 }
 
@@ -197,7 +196,7 @@ ErrorCode DioModule::DiSnapStart(EventId id, uint32_t first, uint32_t count, uin
     }
     m_armed[id] = {first, count};
     if (snapshot) {
-        const uint32_t record = *eventsWith(id).position(id) - events.own.front().word;
+        const uint32_t record = *m_events.position(id) - events.own.front().word;
         *snapshot =
             const_cast<uint8_t*>(m_kernel.block()) + events.snapshots.first + record * events.snapshots.size;
     }
@@ -253,11 +252,11 @@ ErrorCode DioModule::EventGetHandle(EventId id, HANDLE& handle)
 ErrorCode DioModule::EventGetStatus(EventId id, EventStatus& status)
 {
     const std::lock_guard hold(m_kernel);
-    return eventsWith(id).status(id, status);
+    return m_events.status(id, status);
 }
 
 ErrorCode DioModule::EventClearFlag(EventId id, EventStatus&)
 {
     const std::lock_guard hold(m_kernel);
-    return eventsWith(id).clear(id);
+    return m_events.clear(id);
 }

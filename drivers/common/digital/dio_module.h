@@ -56,8 +56,8 @@ protected:
     virtual bool outputRuns() const { return false; }
     ErrorCode accessProperty(const PropertyAccess& access) override;
     virtual PortBytes directions() const { return bytesAt(m_spec.directions.masks); }
-    virtual bool offersHandle(EventId id) const { return m_ownEvents.contains(id); }
-    virtual bool takesSnapshots(EventId id) const { return m_ownEvents.contains(id); }
+    virtual bool offersHandle(EventId id) const { return m_events.contains(id); }
+    virtual bool takesSnapshots(EventId id) const { return m_events.contains(id); }
     virtual bool stopsSnapshots(EventId id) const { return takesSnapshots(id); }
 
     // Hooks of a card. Ports count as the hardware counts them.
@@ -96,7 +96,6 @@ private:
     bool requestPorts(uint32_t request, PortRange range, uint8_t* data) const;
     void setOutputs(uint32_t port, uint8_t value);
     bool startSnapshots(EventId id, PortRange range) const;
-    EventSet& eventsWith(EventId id) { return m_ownEvents.contains(id) ? m_ownEvents : m_otherEvents; }
 
     // Properties
     ErrorCode accessMasks(const PropertyAccess& access, BlockRange range, Command command,
@@ -110,8 +109,7 @@ private:
     ErrorCode accessGates(const PropertyAccess& access);
     ErrorCode accessInitialStates(const PropertyAccess& access);
 
-    EventSet m_ownEvents;
-    EventSet m_otherEvents;
+    EventSet m_events;
     std::map<EventId, PortRange> m_armed; // snapshots, to be armed again when a USB module was unplugged
 };
 
