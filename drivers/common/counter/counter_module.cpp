@@ -16,17 +16,12 @@ struct ReadRequest {
 #pragma pack(pop)
 static_assert(sizeof(ReadRequest) == 24);
 
-uint32_t countCounters(const DaqKernStub& kernel, const CounterSpec& spec)
-{
-    return spec.countAt ? std::min(kernel.read<uint32_t>(spec.countAt), spec.counters) : spec.counters;
-}
-
 } // namespace
 
 CounterModule::CounterModule(DeviceModule& device, const CounterSpec& spec)
     : FunctionModule(device)
     , m_spec(spec)
-    , m_count(countCounters(m_kernel, spec))
+    , m_count(spec.countAt ? std::min(m_kernel.read<uint32_t>(spec.countAt), spec.counters) : spec.counters)
     , m_events(m_kernel, spec.events)
 {
 }
