@@ -74,9 +74,7 @@ ErrorCode AoModule::readRanges(const PropertyAccess& access)
 {
     followRanges({0, m_spec.channels});
     ValueRange ranges[kMaxOutputs];
-    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        ranges[channel] = m_maps[channel].range();
-    }
+    std::ranges::transform(m_maps, ranges, &ScaleMap::range);
     return DefCopyPtr(ranges, m_spec.channels * uint32_t(sizeof *ranges), access.buffer, access.size);
 }
 

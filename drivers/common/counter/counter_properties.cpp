@@ -95,9 +95,7 @@ void CounterModule::restore()
 {
     for (const CounterSetting& setting : m_spec.settings) {
         Words values = {};
-        for (uint32_t counter = 0; counter < m_count; counter++) {
-            values[counter] = wordOf(counter, setting.offset);
-        }
+        memcpy(values.data(), m_kernel.block() + setting.offset, m_count * sizeof(uint32_t));
         if (std::holds_alternative<WordRule>(setting.rule) || std::ranges::max(values) != 0) {
             sendSetting(setting.id, m_count, values);
         }
