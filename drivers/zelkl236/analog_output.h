@@ -13,7 +13,7 @@ constexpr AoSpec kOutputs = {
     .ranges = kCardOutputRanges,
     .gains = 0x610C,
     .gainSize = 4,
-    .references = {.unipolar = 0x6114, .bipolar = 0x611C, .ofChannels = 0x6124},
+    .references = 0x6114,
     .getMap = WrongChannel::MeansLast,
     .setMap = WrongChannel::MeansLast,
 };

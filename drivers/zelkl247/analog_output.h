@@ -13,7 +13,7 @@ constexpr AoSpec kOutputs = {
     .ranges = kCardOutputRanges,
     .gains = 0x60D8,
     .gainSize = 4,
-    .references = {.unipolar = 0x60E0, .bipolar = 0x60E8, .ofChannels = 0x60F0},
+    .references = 0x60E0,
     .getMap = WrongChannel::MeansLast,
     .setMap = WrongChannel::MeansLast,
 };

@@ -25,7 +25,7 @@ constexpr AoSpec kOutputs = {
     .ranges = kOutputRanges,
     .gains = 0x50,
     .gainSize = 4,
-    .references = {.unipolar = 0x60, .bipolar = 0x68, .ofChannels = 0x70},
+    .references = 0x60,
     .getMap = WrongChannel::MeansLast,
     .setMap = WrongChannel::MeansLast,
 };

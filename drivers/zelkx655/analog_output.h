@@ -12,7 +12,7 @@ constexpr AoSpec kOutputs = {
     .ranges = kCardOutputRanges,
     .gains = 0x180,
     .gainSize = 4,
-    .references = {.unipolar = 0x188, .bipolar = 0x190, .ofChannels = 0x198},
+    .references = 0x188,
     .getMap = WrongChannel::MeansLast,
     .setMap = WrongChannel::MeansLast,
 };

@@ -12,7 +12,7 @@ constexpr AoSpec kOutputs = {
     .ranges = kCardOutputRanges,
     .gains = 0x190,
     .gainSize = 4,
-    .references = {.unipolar = 0x198, .bipolar = 0x1A0, .ofChannels = 0x1A8},
+    .references = 0x198,
     .getMap = WrongChannel::MeansLast,
     .setMap = WrongChannel::MeansLast,
 };

@@ -55,7 +55,7 @@ ErrorCode AoModule::property(const PropertyAccess& access)
     if (access.id == CFG_VrgTypeOfChannels) {
         return access.reads() ? readRanges(access) : writeRanges(access);
     }
-    if (m_spec.references.unipolar == 0) {
+    if (m_spec.references == 0) {
         return ErrorPropNotSpted;
     }
     switch (access.id) {
@@ -149,7 +149,7 @@ ErrorCode AoModule::referenceProperty(const PropertyAccess& access, ValueRange r
 // The references of single channels change the maps alone: the kernel driver does not hear of them.
 ErrorCode AoModule::channelReferencesProperty(const PropertyAccess& access)
 {
-    const uint32_t offset = m_spec.references.ofChannels;
+    const uint32_t offset = m_spec.references + 2 * sizeof(double);
     const uint32_t size = m_spec.channels * uint32_t(sizeof(double));
     if (access.reads()) {
         return DefCopyPtr(m_kernel.block() + offset, size, access.buffer, access.size);
