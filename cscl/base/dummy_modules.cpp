@@ -1,5 +1,8 @@
 #include "cscl/base/dummy_modules.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace {
 
 class DummyDeviceObject final : public DaqDevModule {
@@ -61,20 +64,7 @@ DaqModule* dummyModule(ModuleType type)
     static DummyCntrModule counter;
     static DummyCaliModule calibration;
     static DummyFwModule firmware;
-    switch (type) {
-    case DaqAi:
-        return &ai;
-    case DaqAo:
-        return &ao;
-    case DaqDio:
-        return &dio;
-    case DaqCounter:
-        return &counter;
-    case DaqCali:
-        return &calibration;
-    case DaqFw:
-        return &firmware;
-    default:
-        return nullptr;
-    }
+    static DaqModule* const modules[] = {&ai, &ao, &dio, &counter, &calibration, &firmware};
+    const auto module = std::ranges::find(modules, type, &DaqModule::getType);
+    return module == std::end(modules) ? nullptr : *module;
 }
