@@ -88,18 +88,18 @@ ZEL_FN(45, ZelFlag, TAiFeatures_getRetriggerable, (AiFeaturesImpl* self),
 ZEL_FN(46, int32_t, TAiFeatures_getTriggerCount, (AiFeaturesImpl* self),
        self->value<Result>(CFG_FeatureTriggersCount))
 ZEL_FN(47, XArray*, TAiFeatures_getTriggerActions, (AiFeaturesImpl* self, int32_t trigger),
-       self->list(analogTrigger(trigger).actions))
+       self->list(findTrigger(kAnalogTriggers, trigger).actions))
 ZEL_FN(48, ErrorCode, TAiFeatures_getTriggerDelayRange, (AiFeaturesImpl* self, int32_t trigger,
        MathInterval* range),
-       self->range(analogTrigger(trigger).delayRange, required(range)))
+       self->range(findTrigger(kAnalogTriggers, trigger).delayRange, required(range)))
 ZEL_FN(49, XArray*, TAiFeatures_getTriggerSources, (AiFeaturesImpl* self, int32_t trigger),
-       self->list(analogTrigger(trigger).sources))
+       self->list(findTrigger(kAnalogTriggers, trigger).sources))
 ZEL_FN(50, int32_t, TAiFeatures_getTriggerSourceVrg, (AiFeaturesImpl* self, int32_t trigger),
-       self->value<Result>(analogTrigger(trigger).sourceValueRange))
+       self->value<Result>(findTrigger(kAnalogTriggers, trigger).sourceValueRange))
 ZEL_FN(51, double, TAiFeatures_getTriggerHysteresisIndexMax, (AiFeaturesImpl* self, int32_t trigger),
-       self->value<Result>(analogTrigger(trigger).hysteresisMax))
+       self->value<Result>(findTrigger(kAnalogTriggers, trigger).hysteresisMax))
 ZEL_FN(52, int32_t, TAiFeatures_getTriggerHysteresisIndexStep, (AiFeaturesImpl* self, int32_t trigger),
-       self->value<Result>(analogTrigger(trigger).hysteresisStep))
+       self->value<Result>(findTrigger(kAnalogTriggers, trigger).hysteresisStep))
 
 ZEL_FN(53, ErrorCode, TAiChannel_getScaleTable, (AiChannelImpl* self, int32_t* size, MapFuncPiece* pieces),
        self->getScaleTable(required(size), pieces))

@@ -35,12 +35,12 @@ ZEL_FN(17, ErrorCode, TAoFeatures_getConvertClockRange, (AoFeaturesImpl* self, M
 ZEL_FN(18, int32_t, TAoFeatures_getTriggerCount, (AoFeaturesImpl* self),
        self->value<Result>(CFG_FeatureTriggersCount))
 ZEL_FN(19, XArray*, TAoFeatures_getTriggerSources, (AoFeaturesImpl* self, int32_t trigger),
-       self->list(analogTrigger(trigger).sources))
+       self->list(findTrigger(kAnalogTriggers, trigger).sources))
 ZEL_FN(20, XArray*, TAoFeatures_getTriggerActions, (AoFeaturesImpl* self, int32_t trigger),
-       self->list(analogTrigger(trigger).actions))
+       self->list(findTrigger(kAnalogTriggers, trigger).actions))
 ZEL_FN(21, ErrorCode, TAoFeatures_getTriggerDelayRange, (AoFeaturesImpl* self, int32_t trigger,
        MathInterval* range),
-       self->range(analogTrigger(trigger).delayRange, required(range)))
+       self->range(findTrigger(kAnalogTriggers, trigger).delayRange, required(range)))
 
 ZEL_FN(22, ErrorCode, TAoChannel_getScaleTable, (AoChannelImpl* self, int32_t* size, MapFuncPiece* pieces),
        self->getScaleTable(required(size), pieces))

@@ -279,9 +279,9 @@ ZEL_FN(131, ErrorCode, TCntrCtrlBase_setMeasurementTimeout, (DaqCtrlBaseImpl* se
 ZEL_FN(132, int32_t, TCntrFeatures_getTriggerCount, (CntrFeaturesImpl* self),
        self->value<Result>(CFG_FeatureTriggersCount))
 ZEL_FN(133, XArray*, TCntrFeatures_getTriggerSources, (CntrFeaturesImpl* self, int32_t trigger),
-       self->list(analogTrigger(trigger).sources))
+       self->list(findTrigger(kAnalogTriggers, trigger).sources))
 ZEL_FN(134, XArray*, TCntrFeatures_getTriggerActions, (CntrFeaturesImpl* self, int32_t trigger),
-       self->list(analogTrigger(trigger).actions))
+       self->list(findTrigger(kAnalogTriggers, trigger).actions))
 ZEL_FN(135, XCntrIndexer*, TCntrFeatures_getEcSampleClockSources, (CntrFeaturesImpl* self),
        &self->ecSampleClockSources)
 ZEL_FN(136, XCntrIndexer*, TCntrFeatures_getPiSampleClockSources, (CntrFeaturesImpl* self),

@@ -161,18 +161,18 @@ ZEL_FN(73, ZelFlag, TDioFeatures_getDiRetriggerable, (DioFeaturesImpl* self),
 ZEL_FN(74, int32_t, TDioFeatures_getDiTriggerCount, (DioFeaturesImpl* self),
        self->value<Result>(CFG_FeatureDiTriggersCount))
 ZEL_FN(75, XArray*, TDioFeatures_getDiTriggerActions, (DioFeaturesImpl* self, int32_t trigger),
-       self->list(diTrigger(trigger).actions))
+       self->list(findTrigger(kDiTriggers, trigger).actions))
 ZEL_FN(76, ErrorCode, TDioFeatures_getDiTriggerDelayRange, (DioFeaturesImpl* self, int32_t trigger,
        MathInterval* range),
-       self->range(diTrigger(trigger).delayRange, required(range)))
+       self->range(findTrigger(kDiTriggers, trigger).delayRange, required(range)))
 ZEL_FN(77, XArray*, TDioFeatures_getDiTriggerSources, (DioFeaturesImpl* self, int32_t trigger),
-       self->list(diTrigger(trigger).sources))
+       self->list(findTrigger(kDiTriggers, trigger).sources))
 ZEL_FN(78, int32_t, TDioFeatures_getDiTriggerSourceVrg, (DioFeaturesImpl* self, int32_t trigger),
-       self->value<Result>(diTrigger(trigger).sourceValueRange))
+       self->value<Result>(findTrigger(kDiTriggers, trigger).sourceValueRange))
 ZEL_FN(79, double, TDioFeatures_getDiTriggerHysteresisIndexMax, (DioFeaturesImpl* self, int32_t trigger),
-       self->value<Result>(diTrigger(trigger).hysteresisMax))
+       self->value<Result>(findTrigger(kDiTriggers, trigger).hysteresisMax))
 ZEL_FN(80, int32_t, TDioFeatures_getDiTriggerHysteresisIndexStep, (DioFeaturesImpl* self, int32_t trigger),
-       self->value<Result>(diTrigger(trigger).hysteresisStep))
+       self->value<Result>(findTrigger(kDiTriggers, trigger).hysteresisStep))
 
 ZEL_FN(81, ErrorCode, TBufferedDiCtrl_Prepare, (DaqCtrlBaseImpl* self),
        self->as<BufferedDiCtrlImpl>().Prepare())
@@ -212,18 +212,18 @@ ZEL_FN(98, ZelFlag, TDioFeatures_getDoRetriggerable, (DioFeaturesImpl* /*feature
 ZEL_FN(99, int32_t, TDioFeatures_getDoTriggerCount, (DioFeaturesImpl* self),
        self->value<Result>(CFG_FeatureDoTriggersCount))
 ZEL_FN(100, XArray*, TDioFeatures_getDoTriggerActions, (DioFeaturesImpl* self, int32_t trigger),
-       self->list(doTrigger(trigger).actions))
+       self->list(findTrigger(kDoTriggers, trigger).actions))
 ZEL_FN(101, ErrorCode, TDioFeatures_getDoTriggerDelayRange, (DioFeaturesImpl* self, int32_t trigger,
        MathInterval* range),
-       self->range(doTrigger(trigger).delayRange, required(range)))
+       self->range(findTrigger(kDoTriggers, trigger).delayRange, required(range)))
 ZEL_FN(102, XArray*, TDioFeatures_getDoTriggerSources, (DioFeaturesImpl* self, int32_t trigger),
-       self->list(doTrigger(trigger).sources))
+       self->list(findTrigger(kDoTriggers, trigger).sources))
 ZEL_FN(103, int32_t, TDioFeatures_getDoTriggerSourceVrg, (DioFeaturesImpl* self, int32_t trigger),
-       self->value<Result>(doTrigger(trigger).sourceValueRange))
+       self->value<Result>(findTrigger(kDoTriggers, trigger).sourceValueRange))
 ZEL_FN(104, double, TDioFeatures_getDoTriggerHysteresisIndexMax, (DioFeaturesImpl* self, int32_t trigger),
-       self->value<Result>(doTrigger(trigger).hysteresisMax))
+       self->value<Result>(findTrigger(kDoTriggers, trigger).hysteresisMax))
 ZEL_FN(105, int32_t, TDioFeatures_getDoTriggerHysteresisIndexStep, (DioFeaturesImpl* self, int32_t trigger),
-       self->value<Result>(doTrigger(trigger).hysteresisStep))
+       self->value<Result>(findTrigger(kDoTriggers, trigger).hysteresisStep))
 
 ZEL_FN(106, ErrorCode, TBufferedDoCtrl_Prepare, (DaqCtrlBaseImpl* self),
        self->as<BufferedDoCtrlImpl>().Prepare())

@@ -64,20 +64,4 @@ inline const TriggerIds& findTrigger(std::span<const TriggerIds> triggers, int32
     return size_t(uint32_t(index)) < triggers.size() ? triggers[uint32_t(index)] : kNoTrigger;
 }
 
-// Analog inputs and outputs, and counters.
-inline const TriggerIds& analogTrigger(int32_t index)
-{
-    return findTrigger(kAnalogTriggers, index);
-}
-
-inline const TriggerIds& diTrigger(int32_t index)
-{
-    return findTrigger(kDiTriggers, index);
-}
-
-inline const TriggerIds& doTrigger(int32_t index)
-{
-    return findTrigger(kDoTriggers, index);
-}
-
 #endif
