@@ -26,26 +26,6 @@ ErrorCode ScanChannelImpl::apply(uint32_t channels, uint32_t& bufferLength) cons
     return Success;
 }
 
-int32_t RecordImpl::get(PropertyId id) const
-{
-    return value<int32_t>(id, id == CFG_RecordCycles ? 1 : 0);
-}
-
-ErrorCode RecordImpl::set(PropertyId id, int32_t value)
-{
-    return setValue(id, value, kSettingRules);
-}
-
-ErrorCode TriggerImpl::setHysteresisIndex(double index)
-{
-    return setValue(m_ids.hysteresisIndex, index, ThenNotify);
-}
-
-ErrorCode TriggerImpl::setFilterCutoffFreq(double frequency)
-{
-    return setValue(m_ids.filterCutoffFreq, frequency, kSettingRules);
-}
-
 // Keeps a count that is out of range, too; the device has the last word when the control prepares.
 ErrorCode TriggerImpl::setDelayCount(int32_t count)
 {

@@ -53,8 +53,8 @@ public:
     }
     virtual ~RecordImpl() = default;
 
-    virtual int32_t get(PropertyId id) const;
-    virtual ErrorCode set(PropertyId id, int32_t value);
+    virtual int32_t get(PropertyId id) const { return value<int32_t>(id, id == CFG_RecordCycles ? 1 : 0); }
+    virtual ErrorCode set(PropertyId id, int32_t value) { return setValue(id, value, kSettingRules); }
 };
 
 class TriggerImpl : public SubObject {
@@ -78,7 +78,10 @@ public:
     virtual ErrorCode setSource(SignalDrop source) { return setValue(m_ids.source, source, kSettingRules); }
     virtual ErrorCode setEdge(ActiveSignal edge) { return setValue(m_ids.edge, edge, kSettingRules); }
     virtual ErrorCode setLevel(double level) { return setValue(m_ids.level, level, kSettingRules); }
-    virtual ErrorCode setHysteresisIndex(double index); // also while the control runs
+    virtual ErrorCode setHysteresisIndex(double index) // also while the control runs
+    {
+        return setValue(m_ids.hysteresisIndex, index, ThenNotify);
+    }
     virtual ErrorCode setAction(TriggerAction action)
     {
         return setValue(m_ids.action, action, kSettingRules);
@@ -87,7 +90,10 @@ public:
     {
         return setValue(m_ids.filterType, type, kSettingRules);
     }
-    virtual ErrorCode setFilterCutoffFreq(double frequency);
+    virtual ErrorCode setFilterCutoffFreq(double frequency)
+    {
+        return setValue(m_ids.filterCutoffFreq, frequency, kSettingRules);
+    }
     virtual ErrorCode setDelayCount(int32_t count);
 
     // For the control, when it gets a device, prepares, and loses the device. The device's unit of delay is
