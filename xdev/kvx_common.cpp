@@ -9,12 +9,6 @@
 
 namespace {
 
-// Programs know one category by a name that the database does not have.
-const wchar_t* storedCategory(const wchar_t* category)
-{
-    return category && wcscmp(category, L"SignalCountingType") == 0 ? L"CountingType" : category;
-}
-
 SignalClass classOf(SignalDrop signal)
 {
     if (signal >= SignalNone && signal <= SignalLastInternal) {
@@ -61,14 +55,9 @@ ErrorCode lastStatus(DaqModule& module, EventId id, uint32_t* lParam, uint32_t* 
 // ---------------------------------------------------------------------------------------------
 // Texts and the device table
 
-ErrorCode Kvx::enumToString(const wchar_t* category, int32_t value, uint32_t length, wchar_t* text)
+const wchar_t* Kvx::storedCategory(const wchar_t* category)
 {
-    return EnumToString(storedCategory(category), value, length, text);
-}
-
-ErrorCode Kvx::stringToEnum(const wchar_t* category, const wchar_t* text, int32_t* value)
-{
-    return StringToEnum(storedCategory(category), text, value);
+    return category && wcscmp(category, L"SignalCountingType") == 0 ? L"CountingType" : category;
 }
 
 ErrorCode Kvx::describeSignal(SignalDrop signal, uint32_t size, wchar_t* text, int32_t* signalClass)
@@ -126,11 +115,6 @@ ErrorCode KvxPropertyWriteToRegistry(void* handle, PropertyId id, uint32_t dataL
 
 // ---------------------------------------------------------------------------------------------
 // Events
-
-ErrorCode Kvx::clearEvent(void* handle, EventId event, uint32_t lParam, uint32_t rParam)
-{
-    return ::clearEvent(XDevHandles::Require(handle), event, lParam, rParam);
-}
 
 ErrorCode KvxEventGetHandle(void* handle, EventId id, void** event)
 {

@@ -12,16 +12,16 @@ ZEL_FN(2, double, KvxTranslateTemperatureScale, (int32_t scale, double celsius),
        TemperatureScales(celsius, scale))
 ZEL_FN(3, ErrorCode, KvxEnumToString, (const wchar_t* category, int32_t value, uint32_t length,
        wchar_t* text),
-       Kvx::enumToString(category, value, length, text))
+       EnumToString(Kvx::storedCategory(category), value, length, text))
 ZEL_FN(4, ErrorCode, KvxStringToEnum, (const wchar_t* category, const wchar_t* text, int32_t* value),
-       Kvx::stringToEnum(category, text, value))
+       StringToEnum(Kvx::storedCategory(category), text, value))
 
 ZEL_FN(5, ErrorCode, KvxDeviceGetLinkageInfo, (int32_t, int32_t index, int32_t* deviceNumber,
        wchar_t* description, int32_t* reserved),
        Kvx::findDevice(index, required(deviceNumber), description, reserved))
 
 ZEL_FN(6, ErrorCode, KvxEventClearFlag, (void* handle, EventId event, uint32_t lParam, uint32_t rParam),
-       Kvx::clearEvent(handle, event, lParam, rParam))
+       clearEvent(XDevHandles::Require(handle), event, lParam, rParam))
 ZEL_FN(7, ErrorCode, KvxPropertyRead, (void* handle, PropertyId id, uint32_t size, void* buffer,
        uint32_t* length, uint32_t* attribute),
        Kvx::readProperty(handle, id, size, buffer, length, attribute))
