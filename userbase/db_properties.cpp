@@ -40,17 +40,17 @@ ErrorCode findType(uint32_t id, ValueType& type)
     return row.finish();
 }
 
-ErrorCode encode(uint32_t id, uint32_t size, const void* value, std::string& text)
+// Refuses to answer without a value or a database.
+std::string encode(uint32_t id, uint32_t size, const void* value)
 {
     if (!value || size == 0) {
-        return ErrorParamNotSpted;
+        throw RefusedArgument{ErrorParamNotSpted};
     }
     ValueType type = ValueTypeCount;
     if (findType(id, type) != Success) {
-        return ErrorPropNotSpted;
+        throw RefusedArgument{ErrorPropNotSpted};
     }
-    text = textFromValue(type, value, size);
-    return Success;
+    return textFromValue(type, value, size);
 }
 
 // 0 is a text of any length. The statement has ended when this returns: beside one that stands on a row, an
@@ -63,16 +63,16 @@ std::optional<uint32_t> storedSize(uint32_t productId, uint32_t category, uint32
 
 // `length` counts characters, with the terminator.
 template <class Character>
-ErrorCode answerText(const std::basic_string<Character>& source, uint32_t* length, Character* text)
+ErrorCode answerText(const std::basic_string<Character>& source, uint32_t& length, Character* text)
 {
-    const uint32_t capacity = std::exchange(*length, uint32_t(source.size() + 1));
+    const uint32_t capacity = std::exchange(length, uint32_t(source.size() + 1));
     if (!text) {
         return Success;
     }
-    if (capacity < *length) {
+    if (capacity < length) {
         return ErrorBufferTooSmall;
     }
-    std::copy_n(source.c_str(), *length, text);
+    std::copy_n(source.c_str(), length, text);
     return Success;
 }
 
@@ -173,10 +173,7 @@ ErrorCode PropWriteValueDB(uint32_t productId, uint32_t category, uint32_t id, u
         if (size < *stored) {
             return ErrorBufferTooSmall;
         }
-        std::string text;
-        if (ErrorCode result = encode(id, *stored ? *stored : size, value, text)) {
-            return result;
-        }
+        const std::string text = encode(id, *stored ? *stored : size, value);
         Statement update("UPDATE " + productTable(productId) +
                              " SET Value = ?1 WHERE Category = ?2 AND ID = ?3",
                          text, int32_t(category), int32_t(id));
@@ -256,23 +253,15 @@ ErrorCode PropStringToValue(uint32_t id, const wchar_t* text, uint32_t* size, vo
 ErrorCode PropValueToStringA(uint32_t id, uint32_t size, const void* value, uint32_t* length, char* text)
 {
     return guarded([&] {
-        std::string source;
-        if (!length) {
-            return ErrorBufferIsNull;
-        }
-        const ErrorCode result = encode(id, size, value, source);
-        return result ? result : answerText(source, length, text);
+        uint32_t& room = required(length);
+        return answerText(encode(id, size, value), room, text);
     });
 }
 
 ErrorCode PropValueToString(uint32_t id, uint32_t size, const void* value, uint32_t* length, wchar_t* text)
 {
     return guarded([&] {
-        std::string source;
-        if (!length) {
-            return ErrorBufferIsNull;
-        }
-        const ErrorCode result = encode(id, size, value, source);
-        return result ? result : answerText(toWide(source), length, text);
+        uint32_t& room = required(length);
+        return answerText(toWide(encode(id, size, value)), room, text);
     });
 }
