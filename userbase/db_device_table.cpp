@@ -85,10 +85,7 @@ constexpr char kFreeNumber[] = R"((
 ErrorCode addDevice(const DEVICE_HWINFO_EX& device, const char* path, const std::string& description,
                     int32_t* deviceNumber)
 {
-    if (!deviceNumber) {
-        return ErrorBufferIsNull;
-    }
-    *deviceNumber = -1;
+    required(deviceNumber) = -1;
     Statement insert(std::string(R"(
         INSERT INTO device_map(DeviceNumber, ProductID, BoardID, BusSlot, Active, TerminalBoard, DriverSPEC,
                                DriverName, DevicePath, Description)
@@ -204,10 +201,7 @@ ErrorCode FreeDeviceNumberDB(int32_t deviceNumber)
 ErrorCode FindDeviceNumberDB(const DEVICE_HWINFO_EX& hwinfo, int32_t* deviceNumber)
 {
     return guarded([&] {
-        if (!deviceNumber) {
-            return ErrorBufferIsNull;
-        }
-        *deviceNumber = -1;
+        required(deviceNumber) = -1;
         if (hwinfo.BoardId != 0) {
             Statement row("SELECT * FROM device_map WHERE ProductID = ?1 AND BoardID = ?2", hwinfo.ProductId,
                           hwinfo.BoardId);

@@ -1,5 +1,6 @@
 #include "xdev/fusion.h"
 
+#include "user/guarded.h"
 #include "xdev/xdev_factory.h"
 
 namespace {
@@ -35,11 +36,8 @@ ErrorCode FusionDevice::Create(uint32_t count, const int32_t* children, int32_t&
     if (count == 0) {
         return ErrorBufferTooSmall;
     }
-    if (!children) {
-        return ErrorBufferIsNull;
-    }
     int32_t product = 0;
-    if (ErrorCode result = QueryDeviceFieldI32DB(children[0], DFN_PRODID, &product)) {
+    if (ErrorCode result = QueryDeviceFieldI32DB(required(children), DFN_PRODID, &product)) {
         return result;
     }
     int32_t fusedProduct = 0; // the first one that the product supports
@@ -73,16 +71,14 @@ ErrorCode FusionDevice::Create(uint32_t count, const int32_t* children, int32_t&
 
 ErrorCode FusionDevice::AddChildren(int32_t fusedDevice, uint32_t count, const int32_t* children)
 {
-    return children ? callDriver(kFuse, fusedDevice, int32_t(count), children) : ErrorBufferIsNull;
+    return callDriver(kFuse, fusedDevice, int32_t(count), &required(children));
 }
 
 ErrorCode FusionDevice::DeleteChildren(int32_t fusedDevice, uint32_t count, const int32_t* children)
 {
-    if (!children) {
-        return ErrorBufferIsNull;
-    }
     int32_t remaining = -1;
-    const ErrorCode result = callDriver(kDefuse, fusedDevice, int32_t(count), children, &remaining);
+    const ErrorCode result =
+        callDriver(kDefuse, fusedDevice, int32_t(count), &required(children), &remaining);
     return remaining == 0 ? FreeDeviceNumberDB(fusedDevice) : result;
 }
 
@@ -96,7 +92,7 @@ ErrorCode FusionDevice::GetChildren(int32_t fusedDevice, int32_t* count, int32_t
 
 ErrorCode FusionDevice::FusionableCheck(int32_t fusedDevice, uint32_t count, const int32_t* devices)
 {
-    return devices ? callDriver(kCheck, fusedDevice, int32_t(count), devices) : ErrorBufferIsNull;
+    return callDriver(kCheck, fusedDevice, int32_t(count), &required(devices));
 }
 
 ErrorCode FusionDevice::IsFusionDevice(int32_t deviceNumber)
