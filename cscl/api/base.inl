@@ -280,12 +280,12 @@ ZEL_FN(141, ErrorCode, TDeviceCtrl_setProgrammableSignalsDirection, (DeviceCtrlI
 ZEL_FN(142, XArray*, TDeviceCtrl_getRtSignalEndpoints, (DeviceCtrlImpl* self),
        self->getList(CFG_FeatureDeviceRtSignalEndpoints))
 ZEL_FN(143, XArray*, TDeviceCtrl_getRtEndpointXSupportedSources, (DeviceCtrlImpl* self, SignalDrop endpoint),
-       self->getEndpointSources(endpoint))
+       self->getList(self->endpointProperty(endpoint, CFG_FeatureDeviceRtEndpoint0Sources)))
 ZEL_FN(144, SignalDrop, TDeviceCtrl_getRtEndpointXSource, (DeviceCtrlImpl* self, SignalDrop endpoint),
-       self->getEndpointSource(endpoint))
+       readValue<Result>(self->module(), self->endpointProperty(endpoint, CFG_DeviceRtEndpoint0Source)))
 ZEL_FN(145, ErrorCode, TDeviceCtrl_setRtEndpointXSource, (DeviceCtrlImpl* self, SignalDrop endpoint,
        SignalDrop source),
-       self->setEndpointSource(endpoint, source))
+       writeValue(self->module(), self->endpointProperty(endpoint, CFG_DeviceRtEndpoint0Source), source))
 
 ZEL_FN(146, ErrorCode, TCaliSection_Prepare, (CaliSectionImpl* self),
        self->begin(&DaqCaliModule::section_Prepare, true))

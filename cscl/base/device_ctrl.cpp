@@ -1,13 +1,13 @@
 #include "cscl/base/device_ctrl.h"
 
 #include <algorithm>
-#include <string.h>
 
 #include "cscl/base/control_kinds.h"
 #include "cscl/base/daq_ctrl_base.h"
 #include "cscl/base/dummy_modules.h"
 #include "cscl/base/event_monitor.h"
 #include "cscl/base/property.h"
+#include "user/guarded.h"
 #include "xdev/base_addresses.h"
 #include "xdev/xdev_manager.h"
 
@@ -32,7 +32,7 @@ PropertyId findHardwareSetting(const wchar_t* name)
             return setting.id;
         }
     }
-    return kNoProperty;
+    throw RefusedArgument{ErrorPropNotSpted};
 }
 
 // Of characters or of 32-bit numbers.
@@ -245,14 +245,12 @@ XArray* DeviceCtrlImpl::getBaseAddresses()
 
 ErrorCode DeviceCtrlImpl::getHwSpecific(const wchar_t* name, uint32_t& size, void* buffer)
 {
-    const PropertyId id = findHardwareSetting(name);
-    return id == kNoProperty ? ErrorPropNotSpted : PropReadHelper(module(), id, size, buffer, OpGet);
+    return PropReadHelper(module(), findHardwareSetting(name), size, buffer, OpGet);
 }
 
 ErrorCode DeviceCtrlImpl::setHwSpecific(const wchar_t* name, uint32_t size, const void* buffer)
 {
-    const PropertyId id = findHardwareSetting(name);
-    return id == kNoProperty ? ErrorPropNotSpted : PropWriteHelper(module(), id, size, buffer);
+    return PropWriteHelper(module(), findHardwareSetting(name), size, buffer);
 }
 
 ErrorCode DeviceCtrlImpl::getDirections(uint32_t count, int32_t* directions)
@@ -266,33 +264,14 @@ ErrorCode DeviceCtrlImpl::setDirections(uint32_t count, const int32_t* direction
     return PropWriteHelper(module(), CFG_DeviceRtProgrammableSignalDirections, byteSize(count), directions);
 }
 
-// Each endpoint has two properties of its own: the sources it can have, and the one that it has.
-int32_t DeviceCtrlImpl::findEndpoint(SignalDrop endpoint)
+PropertyId DeviceCtrlImpl::endpointProperty(SignalDrop endpoint, PropertyId ofEndpoint0)
 {
     constexpr size_t kEndpointCount = 16;
     DaqProperty property(module(), CFG_FeatureDeviceRtSignalEndpoints);
-    std::span<SignalDrop> endpoints = property.elements<SignalDrop>();
-    endpoints = endpoints.first(std::min(endpoints.size(), kEndpointCount));
-    const auto place = std::ranges::find(endpoints, endpoint);
-    return place == endpoints.end() ? -1 : int32_t(place - endpoints.begin());
-}
-
-XArray* DeviceCtrlImpl::getEndpointSources(SignalDrop endpoint)
-{
-    const int32_t index = findEndpoint(endpoint);
-    return index < 0 ? nullptr : getList(PropertyId(CFG_FeatureDeviceRtEndpoint0Sources + index));
-}
-
-SignalDrop DeviceCtrlImpl::getEndpointSource(SignalDrop endpoint)
-{
-    const int32_t index = findEndpoint(endpoint);
-    return index < 0 ? SignalNone
-                     : readValue<SignalDrop>(module(), PropertyId(CFG_DeviceRtEndpoint0Source + index));
-}
-
-ErrorCode DeviceCtrlImpl::setEndpointSource(SignalDrop endpoint, SignalDrop source)
-{
-    const int32_t index = findEndpoint(endpoint);
-    return index < 0 ? ErrorParamOutOfRange
-                     : writeValue(module(), PropertyId(CFG_DeviceRtEndpoint0Source + index), source);
+    const std::span<SignalDrop> endpoints = property.elements<SignalDrop>();
+    const auto index = size_t(std::ranges::find(endpoints, endpoint) - endpoints.begin());
+    if (index >= std::min(endpoints.size(), kEndpointCount)) {
+        throw RefusedArgument{ErrorParamOutOfRange};
+    }
+    return PropertyId(ofEndpoint0 + index);
 }

@@ -56,19 +56,17 @@ public:
     ErrorCode getHwSpecific(const wchar_t* name, uint32_t& size, void* buffer);
     ErrorCode setHwSpecific(const wchar_t* name, uint32_t size, const void* buffer);
 
-    // Signals that the device can route: their directions, and the source of each endpoint.
+    // The directions of the signals that the device can route.
     ErrorCode getDirections(uint32_t count, int32_t* directions);
     ErrorCode setDirections(uint32_t count, const int32_t* directions);
-    XArray* getEndpointSources(SignalDrop endpoint);
-    SignalDrop getEndpointSource(SignalDrop endpoint);
-    ErrorCode setEndpointSource(SignalDrop endpoint, SignalDrop source);
+    // Each endpoint has two properties of its own: the sources it can have, and the one that it has.
+    PropertyId endpointProperty(SignalDrop endpoint, PropertyId ofEndpoint0);
 
 private:
     void OnKernEvent(EventId event, int purposes);
     void onDeviceEvent(EventId event);
 
     bool hasHandler(EventId event);
-    int32_t findEndpoint(SignalDrop endpoint);
 
     DaqCtrlBaseImpl* const m_owner;
     ModuleSlot m_deviceObject;
