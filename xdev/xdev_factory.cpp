@@ -41,19 +41,15 @@ namespace {
 constexpr uint32_t kLongestName = 260;
 constexpr char kNameCharacters[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_-";
 
-// Threads may open and close devices until the process ends, so it is never destroyed.
-struct Drivers {
-    std::mutex mutex;
-    std::map<std::string, std::shared_ptr<DriverLibrary>> loaded; // by file name
-};
-
-Drivers& drivers = *new Drivers;
+// Threads may open and close devices until the process ends, so these are never destroyed.
+std::mutex& driversMutex = *new std::mutex;
+auto& drivers = *new std::map<std::string, std::shared_ptr<DriverLibrary>>; // by file name
 
 ErrorCode loadDriver(const std::string& fileName, std::shared_ptr<DriverLibrary>& library)
 {
-    const std::lock_guard lock(drivers.mutex);
-    const auto known = drivers.loaded.find(fileName);
-    if (known != drivers.loaded.end()) {
+    const std::lock_guard lock(driversMutex);
+    const auto known = drivers.find(fileName);
+    if (known != drivers.end()) {
         library = known->second;
         return Success;
     }
@@ -64,7 +60,7 @@ ErrorCode loadDriver(const std::string& fileName, std::shared_ptr<DriverLibrary>
     if (!loaded->create && !loaded->createOlder) {
         return ErrorDriverVerMismatch;
     }
-    library = drivers.loaded[fileName] = std::move(loaded);
+    library = drivers[fileName] = std::move(loaded);
     return Success;
 }
 
@@ -125,6 +121,6 @@ std::shared_ptr<void> XDevFactory::findSymbol(const std::string& fileName, const
 
 void XDevFactory::UnloadIdleDriver()
 {
-    const std::lock_guard lock(drivers.mutex);
-    std::erase_if(drivers.loaded, [](const auto& entry) { return entry.second.use_count() == 1; });
+    const std::lock_guard lock(driversMutex);
+    std::erase_if(drivers, [](const auto& entry) { return entry.second.use_count() == 1; });
 }

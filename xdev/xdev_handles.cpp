@@ -13,19 +13,15 @@ struct Handle {
     ModuleBuffer buffers[ModuleBuffer::Count];
 };
 
-// Threads may open and close devices until the process ends, so it is never destroyed.
-struct Handles {
-    std::shared_mutex mutex;
-    std::map<const void*, Handle> byAddress;
-};
-
-Handles& handles = *new Handles;
+// Threads may open and close devices until the process ends, so these are never destroyed.
+std::shared_mutex& handlesMutex = *new std::shared_mutex;
+auto& handles = *new std::map<const void*, Handle>; // by address
 
 // Null when all are empty.
 ModuleSlot* findFilledSlot(const DaqDevModule& device)
 {
-    const std::shared_lock lock(handles.mutex);
-    for (auto& [address, handle] : handles.byAddress) {
+    const std::shared_lock lock(handlesMutex);
+    for (auto& [address, handle] : handles) {
         if (handle.device == &device && handle.slot.isFilled()) {
             return &handle.slot;
         }
@@ -51,8 +47,8 @@ void stopRun(DaqModule& module)
 void XDevHandles::Add(DaqDevModule& device, DaqModule& module)
 {
     const ModuleType type = module.getType();
-    const std::lock_guard lock(handles.mutex);
-    Handle& handle = handles.byAddress[&module];
+    const std::lock_guard lock(handlesMutex);
+    Handle& handle = handles[&module];
     handle.device = &device;
     handle.type = type;
     handle.slot.fill(module);
@@ -65,15 +61,15 @@ void XDevHandles::Remove(const DaqDevModule& device)
         DaqModule& module = *slot->empty();
         slot->awaitReturn([&] { stopRun(module); });
     }
-    const std::lock_guard lock(handles.mutex);
-    std::erase_if(handles.byAddress, [&](const auto& entry) { return entry.second.device == &device; });
+    const std::lock_guard lock(handlesMutex);
+    std::erase_if(handles, [&](const auto& entry) { return entry.second.device == &device; });
 }
 
 ModuleBuffer& XDevHandles::BufferOf(const DaqModule& module, ModuleBuffer::Which which)
 {
-    const std::shared_lock lock(handles.mutex);
-    const auto handle = handles.byAddress.find(&module);
-    if (handle == handles.byAddress.end()) {
+    const std::shared_lock lock(handlesMutex);
+    const auto handle = handles.find(&module);
+    if (handle == handles.end()) {
         throw RefusedArgument{ErrorHandleNotValid};
     }
     return handle->second.buffers[which];
@@ -81,9 +77,9 @@ ModuleBuffer& XDevHandles::BufferOf(const DaqModule& module, ModuleBuffer::Which
 
 std::vector<ModuleBuffer*> XDevHandles::BuffersOf(const DaqDevModule& device)
 {
-    const std::shared_lock lock(handles.mutex);
+    const std::shared_lock lock(handlesMutex);
     std::vector<ModuleBuffer*> buffers;
-    for (auto& [address, handle] : handles.byAddress) {
+    for (auto& [address, handle] : handles) {
         if (handle.device == &device) {
             for (ModuleBuffer& buffer : handle.buffers) {
                 buffers.push_back(&buffer);
@@ -95,9 +91,9 @@ std::vector<ModuleBuffer*> XDevHandles::BuffersOf(const DaqDevModule& device)
 
 Lent<DaqModule> XDevHandles::Require(void* handle, ModuleType type)
 {
-    const std::shared_lock lock(handles.mutex);
-    const auto entry = handles.byAddress.find(handle);
-    if (entry != handles.byAddress.end() && (type == DaqAny || type == entry->second.type)) {
+    const std::shared_lock lock(handlesMutex);
+    const auto entry = handles.find(handle);
+    if (entry != handles.end() && (type == DaqAny || type == entry->second.type)) {
         if (Lent<DaqModule> module = entry->second.slot.lend<DaqModule>(); module.get()) {
             return module;
         }

@@ -326,18 +326,14 @@ void DeviceMonitor::dispatch()
     }
 }
 
-struct HandlerRegistry {
-    std::mutex mutex;
-    std::map<void*, Callbacks<UserHandler>> handlers; // by sender
-};
-
-HandlerRegistry& registry = *new HandlerRegistry;
+std::mutex& handlersMutex = *new std::mutex;
+auto& handlers = *new std::map<void*, Callbacks<UserHandler>>; // by sender
 
 Callbacks<UserHandler> handlersOf(void* sender)
 {
-    std::lock_guard lock(registry.mutex);
-    const auto found = registry.handlers.find(sender);
-    return found == registry.handlers.end() ? Callbacks<UserHandler>() : found->second;
+    std::lock_guard lock(handlersMutex);
+    const auto found = handlers.find(sender);
+    return found == handlers.end() ? Callbacks<UserHandler>() : found->second;
 }
 
 } // namespace
@@ -399,25 +395,25 @@ const std::atomic<uint32_t>& KernEventMonitor::Removals(int32_t deviceNumber)
 void UserEventManager::Add(void* sender, EventId id, UserHandler handler, void* user)
 {
     if (handler) {
-        std::lock_guard lock(registry.mutex);
-        addCallback(registry.handlers[sender], id, handler, user);
+        std::lock_guard lock(handlersMutex);
+        addCallback(handlers[sender], id, handler, user);
     }
 }
 
 void UserEventManager::Remove(void* sender, EventId id, UserHandler handler, void* user)
 {
-    std::lock_guard lock(registry.mutex);
-    const auto handlers = registry.handlers.find(sender);
-    if (handlers != registry.handlers.end()) {
-        removeCallback(handlers->second, id, handler, user);
+    std::lock_guard lock(handlersMutex);
+    const auto found = handlers.find(sender);
+    if (found != handlers.end()) {
+        removeCallback(found->second, id, handler, user);
     }
 }
 
 void UserEventManager::RemoveAll(void* sender)
 {
-    std::lock_guard lock(registry.mutex);
-    if (const auto handlers = registry.handlers.extract(sender)) {
-        for (const auto& handler : handlers.mapped()) {
+    std::lock_guard lock(handlersMutex);
+    if (const auto removed = handlers.extract(sender)) {
+        for (const auto& handler : removed.mapped()) {
             handler->removed = true;
         }
     }

@@ -14,17 +14,14 @@ struct Work {
     const DaqCtrlBaseImpl* begunBy = nullptr;
 };
 
-// Threads may use it until the process ends, so it is never destroyed.
-struct AllWork {
-    std::mutex mutex;
-    std::map<const DaqCaliModule*, Work> ofModules;
-};
-AllWork& allWork = *new AllWork;
+// Threads may use these until the process ends, so they are never destroyed.
+std::mutex& worksMutex = *new std::mutex;
+auto& works = *new std::map<const DaqCaliModule*, Work>;
 
 Work& workOf(const DaqCaliModule& module)
 {
-    const std::lock_guard lock(allWork.mutex);
-    return allWork.ofModules[&module];
+    const std::lock_guard lock(worksMutex);
+    return works[&module];
 }
 
 } // namespace
