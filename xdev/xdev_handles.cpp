@@ -8,7 +8,6 @@ namespace {
 
 struct Handle {
     const DaqDevModule* device = nullptr;
-    ModuleType type = DaqAny;
     ModuleSlot slot;
     ModuleBuffer buffers[ModuleBuffer::Count];
 };
@@ -46,11 +45,9 @@ void stopRun(DaqModule& module)
 
 void XDevHandles::Add(DaqDevModule& device, DaqModule& module)
 {
-    const ModuleType type = module.getType();
     const std::lock_guard lock(handlesMutex);
     Handle& handle = handles[&module];
     handle.device = &device;
-    handle.type = type;
     handle.slot.fill(module);
 }
 
@@ -93,8 +90,9 @@ Lent<DaqModule> XDevHandles::Require(void* handle, ModuleType type)
 {
     const std::shared_lock lock(handlesMutex);
     const auto entry = handles.find(handle);
-    if (entry != handles.end() && (type == DaqAny || type == entry->second.type)) {
-        if (Lent<DaqModule> module = entry->second.slot.lend<DaqModule>(); module.get()) {
+    if (entry != handles.end()) {
+        Lent<DaqModule> module = entry->second.slot.lend<DaqModule>();
+        if (module.get() && (type == DaqAny || type == module->getType())) {
             return module;
         }
     }
