@@ -19,13 +19,8 @@ enum Modules : uint8_t {
     All = Device | Functions,
 };
 
-constexpr auto Unsupported = PropRule::Unsupported;
-constexpr auto Supported = PropRule::Supported;
-constexpr auto IfOffered = PropRule::IfOffered;
-constexpr auto IfRead = PropRule::IfRead;
-constexpr auto Once = PropRule::Once;
-constexpr auto PerPort = PropRule::PerPort;
-constexpr auto PerChannel = PropRule::PerChannel;
+using enum PropRule::Support;
+using enum PropRule::Times;
 
 constexpr ErrorCode NoSuchChoice = ErrorPropValueNotSpted;
 constexpr ErrorCode OutOfRange = ErrorPropValueOutOfRange;
@@ -344,10 +339,7 @@ ErrorCode copyValue(const PropRead& read, const PropRule& rule, uint32_t placeIn
         sourceAnswer = read.probe(rule.source);
     }
 
-    const void* element = &bits;
-    if (rule.value.text) {
-        element = rule.value.text;
-    }
+    const void* const element = rule.value.text ? static_cast<const void*>(rule.value.text) : &bits;
     if (rule.times == Once) {
         return rule.answer(sourceAnswer, DefCopyPtr(element, rule.value.size, read.buffer, read.size));
     }
