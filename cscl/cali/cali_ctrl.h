@@ -11,13 +11,14 @@ struct CaliObject : ModuleObject<DaqCaliModule, DaqCaliModule::ObjectId> {
 
     // Begins work with this object. It ends with the control at the latest.
     ErrorCode begin(Start start, bool onlyPrepares = false) const;
+
+    std::wstring description;
+    std::wstring instruction;
 };
 
 struct CaliSubjectImpl : CaliObject {
     using CaliObject::CaliObject;
 
-    std::wstring description;
-    std::wstring instruction;
     std::wstring targetRange;
 };
 
@@ -25,8 +26,6 @@ struct CaliSectionImpl : CaliObject {
     using CaliObject::CaliObject;
 
     std::wstring typeName;
-    std::wstring description;
-    std::wstring instruction;
     ArrayImpl<CaliSubjectImpl> subjects;
 
     XArray* getSubjects();
@@ -36,8 +35,6 @@ struct CaliSolutionImpl : CaliObject {
     using CaliObject::CaliObject;
 
     std::wstring typeName;
-    std::wstring description;
-    std::wstring instruction;
     ArrayImpl<CaliSectionImpl> sections;
 
     XArray* getSections();
