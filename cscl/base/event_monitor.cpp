@@ -421,16 +421,14 @@ void UserEventManager::RemoveAll(void* sender)
 
 bool UserEventManager::IsExist(void* sender, EventId id)
 {
-    return std::ranges::count(EventsOf(sender), id) != 0;
+    return EventsOf(sender).contains(id);
 }
 
-std::vector<EventId> UserEventManager::EventsOf(void* sender)
+std::set<EventId> UserEventManager::EventsOf(void* sender)
 {
-    std::vector<EventId> events;
+    std::set<EventId> events;
     for (const auto& handler : handlersOf(sender)) {
-        if (std::ranges::count(events, handler->id) == 0) {
-            events.push_back(handler->id);
-        }
+        events.insert(handler->id);
     }
     return events;
 }

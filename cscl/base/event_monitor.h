@@ -7,7 +7,7 @@
 
 #include <atomic>
 #include <optional>
-#include <vector>
+#include <set>
 
 #include "user/zelutil.h"
 
@@ -64,7 +64,7 @@ public:
     static void RemoveAll(void* sender);
     static bool IsExist(void* sender, EventId id);
     // The events that have handlers.
-    static std::vector<EventId> EventsOf(void* sender);
+    static std::set<EventId> EventsOf(void* sender);
     // Calls the handlers in the order in which they were added.
     static void Fire(void* sender, EventId id, void* eventArgs);
 };
