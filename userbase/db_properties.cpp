@@ -1,7 +1,5 @@
 // What the configuration database knows of products and of their properties: attributes, stored values and
 // the text form of values.
-#include <string.h>
-
 #include <optional>
 #include <vector>
 

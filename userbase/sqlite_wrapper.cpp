@@ -1,6 +1,5 @@
 #include "userbase/sqlite_wrapper.h"
 
-#include <string.h>
 #include <strings.h>
 #include <unistd.h>
 #include <utility>

@@ -5,7 +5,6 @@
 
 #include "cscl/base/dummy_modules.h"
 #include "cscl/base/event_monitor.h"
-#include "cscl/base/property.h"
 #include "xdev/event_status.h"
 #include "xdev/xdev_enumerator.h"
 #include "xdev/xdev_handles.h"

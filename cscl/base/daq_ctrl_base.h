@@ -36,7 +36,6 @@
 #define CSCL_DAQ_CTRL_BASE_H
 
 #include <atomic>
-#include <map>
 #include <mutex>
 #include <vector>
 

@@ -1,7 +1,6 @@
 #include "cscl/cntr/ud_counter_ctrl.h"
 
 #include "cscl/base/event_monitor.h"
-#include "xdev/event_status.h"
 
 namespace {
 
