@@ -87,9 +87,7 @@ ErrorCode Kvx::readProperty(void* handle, PropertyId id, uint32_t size, void* bu
     const Lent<DaqModule> module = XDevHandles::Require(handle);
     const ErrorCode result = read(module, id, size, buffer, length, OpGet);
     if (attribute) {
-        PropertyAttribute word = ReadOnly;
-        PropAttributeHelper(module, id, word);
-        *attribute = uint32_t(word);
+        *attribute = uint32_t(PropAttributeHelper(module, id));
     }
     return result;
 }

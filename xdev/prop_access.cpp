@@ -84,14 +84,15 @@ std::unique_lock<std::recursive_mutex> lockProperties(const DaqModule& module)
     return std::unique_lock(locks[std::hash<const DaqModule*>()(&module) % std::size(locks)]);
 }
 
-void PropAttributeHelper(DaqModule& module, PropertyId id, PropertyAttribute& attribute)
+PropertyAttribute PropAttributeHelper(DaqModule& module, PropertyId id)
 {
+    PropertyAttribute attribute = ReadOnly;
     if (module.PropAttribute(id, attribute) == Success) {
-        return;
+        return attribute;
     }
     uint32_t stored = ReadOnly;
     PropIdToAttrI32DB(id, PROPATTR_ATTR, &stored);
-    attribute = PropertyAttribute(stored);
+    return PropertyAttribute(stored);
 }
 
 uint32_t GetChannelCountMax(DaqModule& module)

@@ -24,7 +24,7 @@ ErrorCode PropWriteHelper(DaqModule& module, PropertyId id, uint32_t size, const
 std::unique_lock<std::recursive_mutex> lockProperties(const DaqModule& module);
 
 // The module's own answer, else the configuration database's, else `ReadOnly`.
-void PropAttributeHelper(DaqModule& module, PropertyId id, PropertyAttribute& attribute);
+PropertyAttribute PropAttributeHelper(DaqModule& module, PropertyId id);
 
 // The number of channels, ports' lines or counters of a function module; 0 when it does not tell.
 uint32_t GetChannelCountMax(DaqModule& module);
