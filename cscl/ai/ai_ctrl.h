@@ -10,7 +10,6 @@ public:
     using AnalogCtrlBase::AnalogCtrlBase;
 
     Lent<DaqAiModule> inputs() { return module<DaqAiModule>(); }
-    int32_t channelCount() { return isSelected() ? readValue<int32_t>(module(), CFG_ChannelCount) : 0; }
 };
 
 class InstantAiCtrlImpl : public AiCtrlBaseImpl {

@@ -113,7 +113,7 @@ ZEL_FN(58, AiFeaturesImpl*, TAiCtrlBase_getFeatures, (DaqCtrlBaseImpl* self),
        &self->as<AiCtrlBaseImpl>().m_features)
 ZEL_FN(59, XArray*, TAiCtrlBase_getChannels, (DaqCtrlBaseImpl* self), &self->as<AiCtrlBaseImpl>().m_channels)
 ZEL_FN(60, int32_t, TAiCtrlBase_getChannelCount, (DaqCtrlBaseImpl* self),
-       self->as<AiCtrlBaseImpl>().channelCount())
+       readValue<Result>(self->module(), CFG_ChannelCount))
 
 ZEL_FN(61, ErrorCode, TInstantAiCtrl_ReadAny, (DaqCtrlBaseImpl* self, int32_t start, int32_t count,
        void* raw, double* scaled),
