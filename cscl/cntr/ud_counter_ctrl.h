@@ -39,10 +39,7 @@ private:
     ErrorCode startSnapshots(DaqModule& module, EventId source, std::span<const std::byte>& memory);
 
     std::atomic<uint32_t> m_snapCount = 0; // how many counters a snap has
-    Snapshots m_snapshots{*this,
-                          [this](DaqModule& module, EventId source, auto& memory) {
-                              return startSnapshots(module, source, memory);
-                          },
+    Snapshots m_snapshots{*this, std::bind_front(&UdCounterCtrlImpl::startSnapshots, this),
                           [](DaqModule& module, EventId source) {
                               return static_cast<DaqCtModule&>(module).CtSnapStop(source);
                           }};

@@ -64,10 +64,7 @@ private:
     ErrorCode startSnapshots(DaqModule& module, EventId event, std::span<const std::byte>& memory);
 
     std::mutex m_listsLock; // of what can be armed, while the control gets a device or lets go of it
-    Snapshots m_snapshots{*this,
-                          [this](DaqModule& module, EventId event, auto& memory) {
-                              return startSnapshots(module, event, memory);
-                          },
+    Snapshots m_snapshots{*this, std::bind_front(&InstantDiCtrlImpl::startSnapshots, this),
                           [](DaqModule& module, EventId event) {
                               return static_cast<DaqDioModule&>(module).DiSnapStop(event);
                           }};
