@@ -34,9 +34,7 @@ ErrorCode TriggerImpl::setDelayCount(int32_t count)
     }
     owner->OnPropChanged();
     m_delayCount = count;
-    MathInterval range = {};
-    uint32_t size = sizeof range;
-    PropReadHelper(module(), m_ids.delayRange, size, &range, OpGet);
+    const auto range = readElement<MathInterval>(module(), m_ids.delayRange, 0);
     return count < range.Min || count > range.Max ? WarningPropValueOutOfRange : Success;
 }
 
