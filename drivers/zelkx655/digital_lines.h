@@ -5,7 +5,6 @@
 #include "drivers/common/digital/first_generation_lines.h"
 
 constexpr FirstGenerationSheet kDigitalLines = {
-    .firmwareVersion = 0x20,
     .openStates = 0x25C,
     .directions = 0x25F,
     .inversion = 0x262,

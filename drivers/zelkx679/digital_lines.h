@@ -5,7 +5,6 @@
 #include "drivers/common/digital/first_generation_lines.h"
 
 constexpr FirstGenerationSheet kDigitalLines = {
-    .firmwareVersion = 0x24,
     .openStates = 0x270,
     .directions = 0x273,
     .inversion = 0x276,

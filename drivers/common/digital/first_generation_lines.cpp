@@ -14,11 +14,12 @@ constexpr EventRow kOwnEvents[] = {
     {.id = EvtDiPmintPort000, .word = 12, .count = kPorts, .wordStep = 3},
 };
 
-DioSpec describe(const DaqKernStub& kernel, const FirstGenerationSheet& at)
+DioSpec describe(DeviceModule& device, const FirstGenerationSheet& at)
 {
-    const bool fixed = kernel.productId() == at.withFixedPorts;
-    const bool hasOpenStates = std::ranges::count(at.withOpenStates, kernel.productId()) != 0 &&
-                               kernel.read<uint32_t>(at.firmwareVersion) >= at.openStatesSince;
+    const uint32_t product = device.kernel().productId();
+    const bool fixed = product == at.withFixedPorts;
+    const bool hasOpenStates =
+        std::ranges::count(at.withOpenStates, product) != 0 && device.firmwareVersion() >= at.openStatesSince;
     const uint32_t inputs = fixed ? 2 : kPorts;
     return {
         .inputs = {.ports = inputs,
@@ -48,7 +49,7 @@ DioSpec describe(const DaqKernStub& kernel, const FirstGenerationSheet& at)
 } // namespace
 
 FirstGenerationLines::FirstGenerationLines(DeviceModule& device, const FirstGenerationSheet& sheet)
-    : DioModule(device, describe(device.kernel(), sheet))
+    : DioModule(device, describe(device, sheet))
 {
 }
 
