@@ -12,7 +12,6 @@ constexpr PciCaliSpec kCalibration = {
     .channels = kInputs.channels,
     .channelSettings = 0x1D4,
     .codeBits = 12,
-    .inputState = kClockedInputs.state.state,
     .positivePoint = L"TP7",
     .negativePoint = L"TP8",
     .referenceLimits = L"+4.98973V ~ +4.99073V",

@@ -55,8 +55,7 @@ CaliTree tree()
         {.referenceType = kInputsByHand,
          .positivePoint = L"TP22",
          .negativePoint = L"TP55",
-         .firstReferenceTrim = kFirstReferenceTrim,
-         .inputState = kClockedInputs.state.state},
+         .firstReferenceTrim = kFirstReferenceTrim},
         TwoPointModule::channelPoints(kInputs.channels, kInputs.ranges,
                                       {.description = kChannelPoint, .value = RestingValue::Code}));
 }

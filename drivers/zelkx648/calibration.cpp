@@ -34,8 +34,7 @@ CaliTree tree()
     return TwoPointModule::treeOf({.referenceType = kOutputsByHand,
                                    .positivePoint = L"TP1101",
                                    .negativePoint = L"TP1102",
-                                   .firstReferenceTrim = kFirstReferenceTrim,
-                                   .inputState = kClockedInputs.state.state},
+                                   .firstReferenceTrim = kFirstReferenceTrim},
                                   std::move(points));
 }
 

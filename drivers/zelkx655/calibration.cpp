@@ -13,8 +13,6 @@ const FirstGenerationCaliSpec kCard = {
     .selectors = {0x300, 0, 0x100, 0, 0x200, 0, 0, 0, 0, 0x500, 0x700, 0x400, 0x600},
     .alwaysSelects = true,
     .afterInputCode = 5,
-    .inputState = kClockedInputs.state.state,
-    .outputState = kClockedOutputs.state.state,
 };
 
 constexpr uint32_t kInputRun = 0x11;

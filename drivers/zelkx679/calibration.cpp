@@ -15,8 +15,6 @@ const FirstGenerationCaliSpec kCard = {
     .selectors = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0x500, 0x700, 0x400, 0x600},
     .afterInputCode = 20,
     .afterOutputMiss = 1,
-    .inputState = kClockedInputs.state.state,
-    .outputState = kClockedOutputs.state.state,
 };
 
 constexpr uint32_t kReferenceSection = 0x101;

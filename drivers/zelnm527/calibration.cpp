@@ -81,7 +81,6 @@ CaliTree tree(uint32_t channelCount)
                        {references, channels}}},
         .unlisted = {.limits = kCodes},
         .goldBackup = true,
-        .clockedStates = {kClockedInputs.state.state},
     };
 }
 

@@ -105,7 +105,6 @@ CaliTree tree()
         .solutions = {outputs},
         .translated = true,
         .goldBackup = true,
-        .clockedStates = {kClockedOutputs.state.state},
     };
 }
 

@@ -227,7 +227,7 @@ ErrorCode FirstGenerationCalibration::save()
 
 bool FirstGenerationCalibration::clockedWorkRuns(const CaliSection& section) const
 {
-    return runsClocked(m_spec.inputState) || (usesOutputs(section) && runsClocked(m_spec.outputState));
+    return m_inputs->isRunning() || (usesOutputs(section) && m_outputs->isRunning());
 }
 
 // The path that an adjustment measures goes through all inputs, and both outputs have one range.

@@ -36,8 +36,6 @@ struct FirstGenerationCaliSpec {
     bool alwaysSelects = false;
     uint32_t afterInputCode;      // milliseconds in a sweep
     uint32_t afterOutputMiss = 0; // likewise
-    uint32_t inputState;          // in the shared block
-    uint32_t outputState;
 };
 
 class FirstGenerationCalibration : public CardCaliModule {

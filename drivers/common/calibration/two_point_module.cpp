@@ -90,7 +90,6 @@ CaliTree TwoPointModule::treeOf(const TenToOneVoltCard& card, std::vector<CaliSu
             {{1, kAutomaticInputs, texts::kInputsAutomatic, kReferencesThenChannels, {references, channels}}},
         .translated = true,
         .goldBackup = true,
-        .clockedStates = {card.inputState},
         .pauseBeforeLook = 10,
     };
 }

@@ -42,7 +42,6 @@ struct TenToOneVoltCard {
     const wchar_t* positivePoint;
     const wchar_t* negativePoint;
     uint32_t firstReferenceTrim;
-    uint32_t inputState; // in the shared block
 };
 
 class TwoPointModule : public CardCaliModule {
