@@ -1,14 +1,10 @@
 #include "drivers/zelkx655/calibration.h"
 
-#include "drivers/zelkx655/analog_input.h"
-#include "drivers/zelkx655/analog_output.h"
-
 namespace {
 
 using Base = FirstGenerationCalibration;
 
 const FirstGenerationCaliSpec kCard = {
-    .codeBits = 12,
     .trims = {0, 2, 3, 4, 9, 10, 11, 12},
     .selectors = {0x300, 0, 0x100, 0, 0x200, 0, 0, 0, 0, 0x500, 0x700, 0x400, 0x600},
     .alwaysSelects = true,

@@ -24,9 +24,7 @@ struct PciCaliOutputs {
 struct PciCaliSpec {
     uint32_t dataSize; // of the trim port
     RegisterField source;
-    uint32_t channels;
     uint32_t channelSettings; // register of the first one
-    uint32_t codeBits;        // of inputs and outputs
 
     // The reference
     const wchar_t* positivePoint;
