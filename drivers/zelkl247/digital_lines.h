@@ -37,12 +37,8 @@ constexpr DioSpec kDigitalLines = {
 
 constexpr std::initializer_list<SignalDrop> kPortClockSources = {SignalInternalClock, SignalExternalClock};
 
-constexpr RecordRingLayout kPortRecords = {.table = 0x621C,
-                                           .entries = 1024,
-                                           .record = kPlainRecord,
-                                           .current = 0x620C,
-                                           .recordCount = 0x6208,
-                                           .unit = 0x61F8};
+constexpr RecordRingLayout kPortRecords = {
+    .table = 0x621C, .record = kPlainRecord, .current = 0x620C, .recordCount = 0x6208, .unit = 0x61F8};
 
 constexpr InputStateLayout kPortInputState = {
     .settings = 0x61B0,

@@ -35,7 +35,6 @@ constexpr SignalDrop kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1, S
 
 constexpr RecordRingLayout kInputRecords = {
     .table = 404,
-    .entries = 1024,
     .record = kStampedRecord,
     .timeBase = kTimeBase,
     .current = 392,

@@ -41,7 +41,6 @@ constexpr SignalDrop kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1};
 
 constexpr RecordRingLayout kInputRecords = {
     .table = 0x174,
-    .entries = 1024,
     .record = {.size = 44,
                .flags = 4,
                .closed = 0x08000000,

@@ -80,7 +80,6 @@ constexpr std::initializer_list<SignalDrop> kLongPortClocks = {SignalInternalClo
 template <uint32_t settings>
 constexpr LimitedRecordsLayout kLongPortRecords = {
     .ring = {.table = settings + 0x94,
-             .entries = 1024,
              .record = kPlainRecord,
              .current = settings + 0x84,
              .recordCount = settings + 0x80},
