@@ -8,12 +8,6 @@ namespace {
 constexpr uint32_t kPorts = 3;
 constexpr uint32_t kPortRegisters = 0x300; // a read gives the levels, a write sets the outputs
 
-constexpr EventRow kOwnEvents[] = {
-    {.id = EvtDiintChannel000, .word = 10, .count = kPorts, .idStep = kPortWidth, .wordStep = 3},
-    {.id = EvtDiCosintPort000, .word = 11, .count = kPorts, .wordStep = 3},
-    {.id = EvtDiPmintPort000, .word = 12, .count = kPorts, .wordStep = 3},
-};
-
 DioSpec describe(DeviceModule& device, const FirstGenerationSheet& at)
 {
     const uint32_t product = device.kernel().productId();
@@ -40,7 +34,7 @@ DioSpec describe(DeviceModule& device, const FirstGenerationSheet& at)
         .changeMasks = {at.changeMasks, inputs},
         .pattern = {.masks = {at.patternMasks, inputs}, .values = {at.patternValues, inputs}},
         .events = {at.eventWords,
-                   kOwnEvents,
+                   kPortEvents<10, kPorts>,
                    kFirstGenerationEvents,
                    {.first = at.snapshots, .size = 5, .ports = inputs}},
     };
