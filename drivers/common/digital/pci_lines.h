@@ -12,14 +12,9 @@ constexpr double kPciPortTimeBase = 40e6;
 constexpr BufferedInputSpec pciPortInput(uint32_t settingsSize, InputStateLayout state, MakeProgress progress,
                                          std::span<const SignalDrop> clockSources)
 {
-    InputSettingsLayout settings = pciInputSettings(settingsSize);
-    settings.askedSectionLength = 36;
-    settings.sectionCount = 40;
-    settings.cycles = 44;
-    settings.sampleCount = 48;
     return {
         .kind = kDigitalInput,
-        .settings = settings,
+        .settings = settingsWithAskedLength(settingsSize),
         .state = state,
         .sampleSize = 1,
         .ring = RingMemory::Process,
