@@ -82,6 +82,7 @@ protected:
     uint32_t calibrationPair(uint32_t channel, const VRG_INFO& range) const override;
     void storePace(double rate) override;
     void loadPace() override;
+    void convertedChannelsChanged() override { paceChanged(); }
 
 private:
     void switchChannels(bool on);
