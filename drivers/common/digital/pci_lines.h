@@ -6,6 +6,15 @@
 #include "drivers/common/clocked/record_ring.h"
 #include "drivers/common/digital/buffered_dio_module.h"
 
+// The own events of 16 lines, from this pending word on.
+template <uint32_t firstWord>
+constexpr EventRow kPciPortEvents[] = {
+    {EvtDiintChannel000, firstWord, 16},
+    {EvtDiPmintPort000, firstWord + 16, 2},
+    {EvtBufferedDiDataReady, firstWord + 18},
+    {EvtBufferedDiOverrun, firstWord + 19},
+};
+
 constexpr Bounds kPciPortRates = {0.05, 1e6};
 constexpr double kPciPortTimeBase = 40e6;
 
