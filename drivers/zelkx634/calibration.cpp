@@ -20,7 +20,6 @@ constexpr TwoPointSpec kCard = {
     .ranges = kInputs.ranges,
     .settlingTime = 500,
     .readsPerSample = 20,
-    .sharedCodes = 120,
     .pairs = 8,
 };
 constexpr uint32_t kFirstReferenceTrim = 0x10;

@@ -15,7 +15,6 @@ constexpr TwoPointSpec kCard = {
     .ranges = std::span(kInputRanges).first(4),
     .settlingTime = 500,
     .sampleGap = 1,
-    .sharedCodes = 156,
     .pairs = 4,
 };
 constexpr uint32_t kFirstReferenceTrim = 8;
