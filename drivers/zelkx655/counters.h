@@ -6,7 +6,6 @@
 
 constexpr auto kCounterSettings = firstGeneration::multifunctionSettings(0x2C4, WarningParamOutOfRange);
 
-constexpr CounterSpec kCounters = firstGeneration::multifunctionCounters(
-    {.settings = kCounterSettings, .filterEnabled = 0x2B8, .filterTime = 0x2BC, .eventWords = 0x3C4});
+constexpr CounterSpec kCounters = firstGeneration::multifunctionCounters(kCounterSettings);
 
 #endif

@@ -6,7 +6,6 @@
 
 constexpr auto kCounterSettings = firstGeneration::multifunctionSettings(0x2D8, WarningPropValueOutOfRange);
 
-constexpr CounterSpec kCounters = firstGeneration::multifunctionCounters(
-    {.settings = kCounterSettings, .filterEnabled = 0x2CC, .filterTime = 0x2D0, .eventWords = 0x3D8});
+constexpr CounterSpec kCounters = firstGeneration::multifunctionCounters(kCounterSettings);
 
 #endif

@@ -74,8 +74,7 @@ constexpr CounterSpec countersWith(std::span<const CounterSetting> settings)
                    .announced = 8,
                    .scale = &firstGeneration::kFilterTimes,
                    .readsBytes = true},
-        .events = {0x9D8, kCounterEvents},
-        .otherEvents = {0x9D8, kEventsWithoutCounterHandle},
+        .events = {0x9D8, kCounterEvents, kEventsWithoutCounterHandle},
     };
 }
 

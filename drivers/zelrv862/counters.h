@@ -39,8 +39,7 @@ constexpr CounterSpec kCounters = {
                .announced = 2,
                .scale = &kDigitalBlockTimes,
                .readsBytes = true},
-    .events = {0x7264, kCounterEvents},
-    .otherEvents = {0x7264, kEventsWithoutCounterHandle},
+    .events = {0x7264, kCounterEvents, kEventsWithoutCounterHandle},
 };
 
 constexpr BufferedCountersSpec kBufferedCounters = {

@@ -5,7 +5,7 @@
 #include "linux/ioctls.h"
 
 AiModule::AiModule(DeviceModule& device, const AiSpec& spec, const BufferedInputSpec& bufferedSpec)
-    : ModulePart(device)
+    : FunctionModule(device)
     , InputModule(bufferedSpec)
     , m_spec(spec)
     , m_buffered(m_kernel, bufferedSpec, *this)
@@ -98,7 +98,7 @@ ErrorCode AiModule::fetch(const ChannelList& scan, void* samples)
             uint32_t count;
             uint64_t buffer;
         } request = {scan.channels[0], scan.count, uintptr_t(samples)};
-        return m_kernel.request(IOCTL_AI_READ_CH, &request) ? Success : ErrorDeviceIoTimeOut;
+        return m_kernel.send(IOCTL_AI_READ_CH, &request);
     }
     const uint32_t first = RegWindow::page(registers.page) + registers.first;
     for (uint32_t i = 0; i < scan.count; i++) {

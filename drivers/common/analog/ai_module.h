@@ -14,15 +14,13 @@
 
 extern const InputKind kAnalogInput;
 
-class AiModule : public DaqAiModule, public ModulePart, public InputModule {
+class AiModule : public FunctionModule<DaqAiModule>, public InputModule {
 public:
     // The settings of a channel, in the order of a request.
     enum Setting : uint32_t { Connection, Gain, Coupling, Impedance, Bandwidth, Iepe, SettingCount };
 
     AiModule(DeviceModule& device, const AiSpec& spec, const BufferedInputSpec& bufferedSpec);
 
-    AccessMode getMode() override { return m_kernel.mode(); }
-    ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override;
     ErrorCode ReadSamples(uint32_t start, uint32_t count, void* raw, double* scaled) override;
     ErrorCode GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces) override;
     ErrorCode SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces) override;
@@ -51,7 +49,7 @@ public:
 
     void reload() override;
     ErrorCode reset() override { return m_buffered.release(); }
-    void restore() override;
+    void restore() override { resendSettings(); }
     void restored() override { rebuildMaps(); }
 
     uint32_t channels() const override { return m_spec.channels; }
@@ -136,8 +134,7 @@ private:
     void scaleSamples(const Sample* raw, double* values, uint32_t count, const ChannelList& scan,
                       uint32_t position) const;
 
-    ChannelRequest allSettings() const;
-
+    ErrorCode accessProperty(const PropertyAccess& access) final;
     ErrorCode numberingProperty(const PropertyAccess& access) const;
     ErrorCode readRanges(const PropertyAccess& access);
     ErrorCode settingProperty(const PropertyAccess& access, Setting setting);

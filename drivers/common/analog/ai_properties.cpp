@@ -67,40 +67,25 @@ ErrorCode AiModule::settingsTaken(const ChannelRequest&)
     return Success;
 }
 
-AiModule::ChannelRequest AiModule::allSettings() const
+ErrorCode AiModule::resendSettings()
 {
     ChannelRequest request = currentSettings();
     for (uint32_t setting = 0; setting < SettingCount; setting++) {
         request.changed |= uint32_t((m_spec.*kSettings[setting]).bytes != 0) << setting;
     }
-    return request;
-}
-
-void AiModule::restore()
-{
-    resendSettings();
-}
-
-ErrorCode AiModule::resendSettings()
-{
-    return configure(allSettings());
+    return configure(request);
 }
 
 // ---------------------------------------------------------------------------------------------
 // Properties
 
-ErrorCode AiModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
+ErrorCode AiModule::accessProperty(const PropertyAccess& access)
 {
-    const std::lock_guard hold(m_kernel);
-    const PropertyAccess access = {id, size, buffer, flags};
     if (!access.reads() && m_kernel.claim().barsUse()) {
         return ErrorFuncBusy;
     }
-    if ((flags & kBorrowRanges) != 0) {
-        return keepGiven(m_maps, [&] { return property(access); });
-    }
-    const ErrorCode result = property(access);
-    return result == ErrorPropNotSpted ? access.answerStored(m_kernel.productId(), DaqAi) : result;
+    return (access.flags & kBorrowRanges) != 0 ? keepGiven(m_maps, [&] { return property(access); })
+                                               : property(access);
 }
 
 ErrorCode AiModule::property(const PropertyAccess& access)

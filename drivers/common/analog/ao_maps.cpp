@@ -20,14 +20,8 @@ const VRG_INFO* AoModule::rangeOf(uint32_t gain) const
 
 double AoModule::referenceOf(ValueRange range) const
 {
-    switch (range) {
-    case V_ExternalRefUnipolar:
-        return m_kernel.read<double>(m_spec.references.unipolar);
-    case V_ExternalRefBipolar:
-        return m_kernel.read<double>(m_spec.references.bipolar);
-    default:
-        return 0;
-    }
+    const uint32_t row = range == V_ExternalRefBipolar ? 1 : 0;
+    return isExternal(range) ? m_kernel.read<double>(m_spec.references + row * sizeof(double)) : 0;
 }
 
 // The channel's map is not one of the range in force.

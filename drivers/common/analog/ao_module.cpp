@@ -7,7 +7,7 @@
 #include "linux/ioctls.h"
 
 AoModule::AoModule(DeviceModule& device, const AoSpec& spec)
-    : ModulePart(device)
+    : FunctionModule(device)
     , m_spec(spec)
 {
 }
@@ -115,7 +115,7 @@ ErrorCode AoModule::sendSamples(Scan scan, const uint32_t* samples) const
     for (uint32_t i = 0; i < scan.count; i++) {
         memcpy(request.samples + i * m_spec.sampleSize, &samples[i], m_spec.sampleSize);
     }
-    return m_kernel.request(IOCTL_AO_WRITE_CH, &request) ? Success : ErrorDeviceIoTimeOut;
+    return m_kernel.send(IOCTL_AO_WRITE_CH, &request);
 }
 
 ErrorCode AoModule::scale(const double* values, uint32_t* samples, uint32_t count, Scan scan,

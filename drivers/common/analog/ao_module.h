@@ -11,12 +11,10 @@
 #include "drivers/common/analog/scale_map.h"
 #include "drivers/common/device/module_part.h"
 
-class AoModule : public DaqAoModule, public ModulePart {
+class AoModule : public FunctionModule<DaqAoModule> {
 public:
     AoModule(DeviceModule& device, const AoSpec& spec);
 
-    AccessMode getMode() override { return m_kernel.mode(); }
-    ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override;
     ErrorCode WriteSamples(uint32_t start, uint32_t count, void* raw, double* scaled) override;
     ErrorCode GetScaleTable(uint32_t channel, uint32_t& size, MapFuncPiece* pieces) override;
     ErrorCode SetScaleTable(uint32_t channel, uint32_t size, MapFuncPiece* pieces) override;
@@ -75,6 +73,7 @@ private:
     void rebuildMap(uint32_t channel, std::optional<double> ownReference = {});
     ErrorCode resolveChannel(uint32_t& channel, WrongChannel rule) const;
 
+    ErrorCode accessProperty(const PropertyAccess& access) final;
     ErrorCode readRanges(const PropertyAccess& access);
     ErrorCode writeRanges(const PropertyAccess& access);
     ErrorCode sendRanges(const uint32_t* gains, bool putsToRest = true);

@@ -41,18 +41,13 @@ void AoModule::restored()
     sendRanges(gains);
 }
 
-ErrorCode AoModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
+ErrorCode AoModule::accessProperty(const PropertyAccess& access)
 {
-    const std::lock_guard hold(m_kernel);
-    const PropertyAccess access = {id, size, buffer, flags};
     if (!access.reads() && m_kernel.claim().barsUse()) {
         return ErrorFuncBusy;
     }
-    if ((flags & kBorrowRanges) != 0) {
-        return keepGiven(m_maps, [&] { return property(access); });
-    }
-    const ErrorCode result = property(access);
-    return result == ErrorPropNotSpted ? access.answerStored(m_kernel.productId(), DaqAo) : result;
+    return (access.flags & kBorrowRanges) != 0 ? keepGiven(m_maps, [&] { return property(access); })
+                                               : property(access);
 }
 
 ErrorCode AoModule::property(const PropertyAccess& access)
@@ -60,7 +55,7 @@ ErrorCode AoModule::property(const PropertyAccess& access)
     if (access.id == CFG_VrgTypeOfChannels) {
         return access.reads() ? readRanges(access) : writeRanges(access);
     }
-    if (m_spec.references.unipolar == 0) {
+    if (m_spec.references == 0) {
         return ErrorPropNotSpted;
     }
     switch (access.id) {
@@ -79,9 +74,7 @@ ErrorCode AoModule::readRanges(const PropertyAccess& access)
 {
     followRanges({0, m_spec.channels});
     ValueRange ranges[kMaxOutputs];
-    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
-        ranges[channel] = m_maps[channel].range();
-    }
+    std::ranges::transform(m_maps, ranges, &ScaleMap::range);
     return DefCopyPtr(ranges, m_spec.channels * uint32_t(sizeof *ranges), access.buffer, access.size);
 }
 
@@ -113,7 +106,7 @@ ErrorCode AoModule::sendRanges(const uint32_t* gains, bool putsToRest)
         former[channel] = gainOf(channel);
     }
     m_settingsSent++;
-    ErrorCode first = m_kernel.request(IOCTL_AO_SET_CH, &request) ? Success : ErrorDeviceIoTimeOut;
+    ErrorCode first = m_kernel.send(IOCTL_AO_SET_CH, &request);
     for (uint32_t channel = 0; putsToRest && channel < m_spec.channels; channel++) {
         if (gainOf(channel) != former[channel]) {
             forgetSamples({channel, 1});
@@ -156,7 +149,7 @@ ErrorCode AoModule::referenceProperty(const PropertyAccess& access, ValueRange r
 // The references of single channels change the maps alone: the kernel driver does not hear of them.
 ErrorCode AoModule::channelReferencesProperty(const PropertyAccess& access)
 {
-    const uint32_t offset = m_spec.references.ofChannels;
+    const uint32_t offset = m_spec.references + 2 * sizeof(double);
     const uint32_t size = m_spec.channels * uint32_t(sizeof(double));
     if (access.reads()) {
         return DefCopyPtr(m_kernel.block() + offset, size, access.buffer, access.size);

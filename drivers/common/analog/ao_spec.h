@@ -15,14 +15,6 @@ constexpr bool isExternal(ValueRange range)
     return range == V_ExternalRefUnipolar || range == V_ExternalRefBipolar;
 }
 
-// Where the shared block has the voltages at the inputs for an external reference, as programs have told
-// them. 64-bit floating point.
-struct ReferenceLayout {
-    uint32_t unipolar = 0; // 0: the card has no such input
-    uint32_t bipolar = 0;
-    uint32_t ofChannels = 0; // one for each
-};
-
 // The registers that take the samples of instant output.
 struct OutputRegisters {
     uint32_t first = 0; // 0: a request carries the samples
@@ -48,7 +40,9 @@ struct AoSpec {
     std::span<const VRG_INFO> ranges;
     uint32_t gains;    // in the shared block: each channel's range, as its gain code
     uint32_t gainSize; // bytes
-    ReferenceLayout references = {};
+    // Where it has the voltages at the inputs for an external reference, as programs have told them:
+    // unipolar, bipolar, and one for each channel, in 64-bit floating point. 0: the card has no such input.
+    uint32_t references = 0;
 
     WrongChannel getMap;
     WrongChannel setMap = WrongChannel::Refused;

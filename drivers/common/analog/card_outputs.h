@@ -20,7 +20,6 @@ constexpr VRG_INFO kCardOutputRanges[] = {
 constexpr AoSpec cardOutputs(uint32_t bits, const OutputRegisters& registers, uint32_t gains,
                              uint32_t channels = 2, std::span<const VRG_INFO> ranges = kCardOutputRanges)
 {
-    const uint32_t references = gains + 4 * channels;
     return {
         .channels = channels,
         .highestCode = (1u << bits) - 1,
@@ -29,7 +28,7 @@ constexpr AoSpec cardOutputs(uint32_t bits, const OutputRegisters& registers, ui
         .ranges = ranges,
         .gains = gains,
         .gainSize = 4,
-        .references = {.unipolar = references, .bipolar = references + 8, .ofChannels = references + 16},
+        .references = gains + 4 * channels,
         .getMap = WrongChannel::MeansLast,
         .setMap = WrongChannel::MeansLast,
     };

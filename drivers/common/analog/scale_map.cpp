@@ -1,35 +1,28 @@
 #include "drivers/common/analog/scale_map.h"
 
-#include <string.h>
-
 #include <limits>
-#include <new>
 
 ErrorCode ScaleMap::setPieces(const MapFuncPiece* pieces, uint32_t size)
 {
     if (!pieces || size == 0) {
-        m_given = {};
+        m_given.clear();
         useBuilt();
         return Success;
     }
-    const uint32_t count = CountOfMapFuncPieces(pieces, size);
-    if (count == 0) {
+    if (CountOfMapFuncPieces(pieces, size) == 0) {
         return ErrorParamFmtUnexpted;
     }
-    std::unique_ptr<uint8_t[]> copy(new (std::nothrow) uint8_t[size]);
-    if (!copy) {
-        return ErrorMemoryNotEnough;
-    }
-    memcpy(copy.get(), pieces, size);
-    give({std::move(copy), count});
+    const auto* const bytes = reinterpret_cast<const uint8_t*>(pieces);
+    give({bytes, bytes + size});
     return Success;
 }
 
-void ScaleMap::give(const Given& given)
+void ScaleMap::give(std::vector<uint8_t> pieces)
 {
-    if (given.pieces) {
-        m_given = given;
-        use(reinterpret_cast<const MapFuncPiece*>(m_given.pieces.get()), m_given.count);
+    if (!pieces.empty()) {
+        m_given = std::move(pieces);
+        const auto* const first = reinterpret_cast<const MapFuncPiece*>(m_given.data());
+        use(first, CountOfMapFuncPieces(first, uint32_t(m_given.size())));
     }
 }
 

@@ -3,7 +3,6 @@
 #define SCALE_MAP_H
 
 #include <algorithm>
-#include <memory>
 #include <span>
 #include <vector>
 
@@ -25,12 +24,6 @@ public:
         double slope;
     };
 
-    // A client's pieces, or none
-    struct Given {
-        std::shared_ptr<const uint8_t[]> pieces;
-        uint32_t count = 0;
-    };
-
     // The range's own map. `builder` receives the table that one of the library's map builders shall fill.
     // What a client has given stays as long as the range does.
     template <class Builder>
@@ -40,7 +33,7 @@ public:
         const ValueRange formerRange = range();
         builder(&m_built.table);
         if (gain() != formerGain || range() != formerRange) {
-            m_given = {};
+            m_given.clear();
         }
         if (!isGiven()) {
             useBuilt();
@@ -49,11 +42,11 @@ public:
 
     // A client's pieces, in place of the range's own map. Without any, that one is back.
     ErrorCode setPieces(const MapFuncPiece* pieces, uint32_t size);
-    // To carry them over a change of range.
-    const Given& given() const { return m_given; }
-    void give(const Given& given);
+    // The bytes of these pieces, if there are any: to carry them over a change of range.
+    const std::vector<uint8_t>& given() const { return m_given; }
+    void give(std::vector<uint8_t> pieces);
 
-    bool isGiven() const { return m_given.pieces != nullptr; }
+    bool isGiven() const { return !m_given.empty(); }
     const MapFuncPiece* pieces() const { return m_pieces; }
     uint32_t pieceCount() const { return m_pieceCount; }
     uint32_t size() const { return SizeOfMapFuncPieces(m_pieces, m_pieceCount); }
@@ -82,7 +75,7 @@ private:
         SCALE_TABLE table;
         uint8_t room[offsetof(SCALE_TABLE, Pieces) + 4 * 56]; // the largest: four pieces of the fourth degree
     } m_built = {};
-    Given m_given;
+    std::vector<uint8_t> m_given;
     const MapFuncPiece* m_pieces = nullptr; // of either
     uint32_t m_pieceCount = 0;
     double m_end = 0; // of the last piece
@@ -93,11 +86,11 @@ private:
 template <class Change>
 ErrorCode keepGiven(std::span<ScaleMap> maps, Change change)
 {
-    std::vector<ScaleMap::Given> given(maps.size());
+    std::vector<std::vector<uint8_t>> given(maps.size());
     std::ranges::transform(maps, given.begin(), &ScaleMap::given);
     const ErrorCode result = change();
     for (size_t channel = 0; channel < maps.size(); channel++) {
-        maps[channel].give(given[channel]);
+        maps[channel].give(std::move(given[channel]));
     }
     return result;
 }

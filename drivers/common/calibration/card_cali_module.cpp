@@ -58,31 +58,19 @@ ErrorCode CardCaliModule::adjust(const CaliSubject& subject, CaliCodes& codes)
     return result == Success && !holds(subject.trims[0], codes.codes[0]) ? ErrorFuncBusy : result;
 }
 
-uint32_t CardCaliModule::readWhole(RegisterField field) const
-{
-    return field.size == 1   ? m_registers.read<uint8_t>(field.offset)
-           : field.size == 2 ? m_registers.read<uint16_t>(field.offset)
-                             : m_registers.read<uint32_t>(field.offset);
-}
-
 uint32_t CardCaliModule::get(RegisterField field) const
 {
-    return (readWhole(field) & field.mask) >> std::countr_zero(field.mask);
+    return (m_registers.read(field.offset, field.size) & field.mask) >> std::countr_zero(field.mask);
 }
 
 void CardCaliModule::set(RegisterField field, uint32_t value)
 {
     const std::lock_guard hold(m_kernel);
     if (~field.mask != 0) {
-        value = (readWhole(field) & ~field.mask) | (value << std::countr_zero(field.mask) & field.mask);
+        const uint32_t whole = m_registers.read(field.offset, field.size);
+        value = (whole & ~field.mask) | (value << std::countr_zero(field.mask) & field.mask);
     }
-    if (field.size == 1) {
-        m_registers.write(field.offset, uint8_t(value));
-    } else if (field.size == 2) {
-        m_registers.write(field.offset, uint16_t(value));
-    } else {
-        m_registers.write(field.offset, value);
-    }
+    m_registers.write(field.offset, value, field.size);
 }
 
 void CardCaliModule::borrow(RegisterField field, uint32_t value)

@@ -72,8 +72,6 @@ private:
         uint32_t former;
     };
 
-    uint32_t readWhole(RegisterField field) const;
-
     std::vector<Borrowed> m_borrowed;
 };
 

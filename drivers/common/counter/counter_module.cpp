@@ -16,19 +16,13 @@ struct ReadRequest {
 #pragma pack(pop)
 static_assert(sizeof(ReadRequest) == 24);
 
-uint32_t countCounters(const DaqKernStub& kernel, const CounterSpec& spec)
-{
-    return spec.countAt ? std::min(kernel.read<uint32_t>(spec.countAt), spec.counters) : spec.counters;
-}
-
 } // namespace
 
 CounterModule::CounterModule(DeviceModule& device, const CounterSpec& spec)
-    : ModulePart(device)
+    : FunctionModule(device)
     , m_spec(spec)
-    , m_count(countCounters(m_kernel, spec))
+    , m_count(spec.countAt ? std::min(m_kernel.read<uint32_t>(spec.countAt), spec.counters) : spec.counters)
     , m_events(m_kernel, spec.events)
-    , m_otherEvents(m_kernel, spec.otherEvents)
 {
 }
 
@@ -76,7 +70,7 @@ ErrorCode CounterModule::resetCounters(uint32_t first, uint32_t count, ResetKind
     }
     const std::lock_guard hold(m_kernel);
     const uint32_t request[] = {first, count, uint32_t(kind)};
-    return m_kernel.request(IOCTL_CT_RESET, request) ? Success : ErrorDeviceIoTimeOut;
+    return m_kernel.send(IOCTL_CT_RESET, request);
 }
 
 // Counters that cannot be reset do not keep a program from the rest of the device.
@@ -127,7 +121,7 @@ ErrorCode CounterModule::requestValues(CounterCapability function, uint32_t firs
 {
     const std::lock_guard hold(m_kernel);
     const ReadRequest request = {function, first, count, uintptr_t(values), 0};
-    return m_kernel.request(IOCTL_CT_READ, &request) ? Success : ErrorDeviceIoTimeOut;
+    return m_kernel.send(IOCTL_CT_READ, &request);
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -140,16 +134,10 @@ ErrorCode CounterModule::EventGetHandle(EventId id, HANDLE& handle)
 
 ErrorCode CounterModule::EventGetStatus(EventId id, EventStatus& status)
 {
-    if (!hasEvents()) {
-        return ErrorFuncNotSpted;
-    }
-    return (hasHandle(id) ? m_events : m_otherEvents).status(id, status);
+    return hasEvents() ? m_events.status(id, status) : ErrorFuncNotSpted;
 }
 
 ErrorCode CounterModule::EventClearFlag(EventId id, EventStatus&)
 {
-    if (!hasEvents()) {
-        return ErrorFuncNotSpted;
-    }
-    return (hasHandle(id) ? m_events : m_otherEvents).clear(id);
+    return hasEvents() ? m_events.clear(id) : ErrorFuncNotSpted;
 }

@@ -11,12 +11,10 @@
 #include "drivers/common/device/fold_range.h"
 #include "drivers/common/device/module_part.h"
 
-class CounterModule : public DaqCtModule, public ModulePart {
+class CounterModule : public FunctionModule<DaqCtModule> {
 public:
     CounterModule(DeviceModule& device, const CounterSpec& spec);
 
-    AccessMode getMode() override { return m_kernel.mode(); }
-    ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override;
     ErrorCode EventGetHandle(EventId id, HANDLE& handle) override;
     ErrorCode EventGetStatus(EventId id, EventStatus& status) override;
     ErrorCode EventClearFlag(EventId id, EventStatus& status) override;
@@ -48,11 +46,11 @@ protected:
 
     // Hooks
     virtual ErrorCode checkStart(CounterCapability function, uint32_t first, uint32_t count) const;
-    virtual ErrorCode accessProperty(const PropertyAccess& access);
+    ErrorCode accessProperty(const PropertyAccess& access) override;
 
     bool offers(CounterCapability function) const { return m_spec.functions >> function & 1; }
     bool hasHandle(EventId id) const { return m_events.contains(id); }
-    bool hasFlag(EventId id) const { return hasHandle(id) || m_otherEvents.contains(id); }
+    bool hasFlag(EventId id) const { return m_events.position(id).has_value(); }
     // A range may go on past the last counter: what comes of that is up to the kernel driver.
     ErrorCode checkRange(uint32_t first, uint32_t count) const;
     ErrorCode start(CounterCapability function, uint32_t first, uint32_t count, uint32_t option = 0);
@@ -119,7 +117,6 @@ private:
     bool hasEvents() const { return !m_spec.events.rows.empty(); }
 
     EventSet m_events;
-    EventSet m_otherEvents;
 };
 
 #endif

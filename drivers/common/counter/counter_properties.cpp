@@ -12,12 +12,6 @@ void correctCaller(const PropertyAccess& access, uint32_t position, double value
 
 } // namespace
 
-ErrorCode CounterModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
-{
-    const std::lock_guard hold(m_kernel);
-    return accessProperty({id, size, buffer, flags});
-}
-
 ErrorCode CounterModule::accessProperty(const PropertyAccess& access)
 {
     if (const CounterSetting* const setting = findSetting(access.id)) {
@@ -26,10 +20,7 @@ ErrorCode CounterModule::accessProperty(const PropertyAccess& access)
     }
     const bool ofFilter =
         access.id == CFG_NoiseFilterEnabledChannels || access.id == CFG_NoiseFilterOverallBlockTime;
-    if (ofFilter && m_spec.filter.codes != 0) {
-        return accessFilter(access);
-    }
-    return access.answerStored(m_kernel.productId(), DaqCounter);
+    return ofFilter && m_spec.filter.codes != 0 ? accessFilter(access) : ErrorPropNotSpted;
 }
 
 const CounterSetting* CounterModule::findSetting(PropertyId id) const
@@ -104,9 +95,7 @@ void CounterModule::restore()
 {
     for (const CounterSetting& setting : m_spec.settings) {
         Words values = {};
-        for (uint32_t counter = 0; counter < m_count; counter++) {
-            values[counter] = wordOf(counter, setting.offset);
-        }
+        memcpy(values.data(), m_kernel.block() + setting.offset, m_count * sizeof(uint32_t));
         if (std::holds_alternative<WordRule>(setting.rule) || std::ranges::max(values) != 0) {
             sendSetting(setting.id, m_count, values);
         }

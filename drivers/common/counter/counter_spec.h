@@ -40,7 +40,6 @@ struct CounterSpec {
     CounterFilterSpec filter = {};
 
     EventSpec events = {};
-    EventSpec otherEvents = {}; // whose flags the module reads and clears, though it has no handle for them
 };
 
 constexpr bool isWithinLimits(const CounterSpec& spec)

@@ -51,30 +51,23 @@ constexpr auto multifunctionSettings(uint32_t at, ErrorCode timerBeyondLimits)
 
 constexpr EventRow kMultifunctionEvents[] = {{EvtCntOneShot0, 19, 2}, {EvtCntTimer0, 21, 2}};
 
-// The cards differ in where things stand in their blocks.
-struct MultifunctionBlock {
-    std::span<const CounterSetting> settings;
-    uint32_t filterEnabled;
-    uint32_t filterTime;
-    uint32_t eventWords;
-};
-
-constexpr CounterSpec multifunctionCounters(const MultifunctionBlock& block)
+// The filter stands before the settings, the pending words stand behind them.
+constexpr CounterSpec multifunctionCounters(std::span<const CounterSetting> settings)
 {
+    const uint32_t at = settings.front().offset;
     return {
         .counters = 2,
         .functions = kAllFunctions,
         .valueRegister = 0x428,
         .registerStep = kRegisterStep,
-        .settings = block.settings,
-        .filter = {.enabled = block.filterEnabled,
-                   .time = block.filterTime,
+        .settings = settings,
+        .filter = {.enabled = at - 0x0C,
+                   .time = at - 0x08,
                    .codes = 2,
                    .announced = 2,
                    .scale = &kFilterTimes,
                    .readsBytes = true},
-        .events = {block.eventWords, kMultifunctionEvents},
-        .otherEvents = {block.eventWords, kFirstGenerationEvents},
+        .events = {at + 0x100, kMultifunctionEvents, kFirstGenerationEvents},
     };
 }
 

@@ -20,13 +20,9 @@ ErrorCode findDevice(std::initializer_list<DeviceSpec> devices, int32_t deviceNu
     if (ErrorCode result = QueryDeviceFieldI32DB(deviceNumber, DFN_PRODID, &productId)) {
         return result;
     }
-    for (const DeviceSpec& device : devices) {
-        if (device.serves(uint32_t(productId))) {
-            found = &device;
-            return Success;
-        }
-    }
-    return ErrorDeviceUnrecognized;
+    const auto serves = [=](const DeviceSpec& device) { return device.serves(uint32_t(productId)); };
+    found = std::ranges::find_if(devices, serves);
+    return found != devices.end() ? Success : ErrorDeviceUnrecognized;
 }
 
 } // namespace
@@ -95,9 +91,7 @@ ErrorCode DeviceModule::open(int32_t deviceNumber, AccessMode mode)
             m_parts.push_back(part.make(*this));
         }
     }
-    for (const auto& part : m_parts) {
-        part->reload();
-    }
+    std::ranges::for_each(m_parts, &ModulePart::reload);
     return Success;
 }
 
@@ -126,9 +120,7 @@ ErrorCode DeviceModule::Refresh()
 {
     const std::lock_guard hold(m_kernel);
     if (!m_kernel.writable()) {
-        for (const auto& part : m_parts) {
-            part->reload();
-        }
+        std::ranges::for_each(m_parts, &ModulePart::reload);
     }
     return Success;
 }
@@ -212,9 +204,7 @@ ErrorCode DeviceModule::OnDeviceStateChanged(int32_t state)
     m_state = state;
     if (state == kDeviceRemoved) {
         m_kernel.freeze();
-        for (const auto& part : m_parts) {
-            part->unplugged();
-        }
+        std::ranges::for_each(m_parts, &ModulePart::unplugged);
     }
     return state == kDevicePresent || state == kDeviceRemoved ? Success : ErrorFuncNotSpted;
 }
@@ -226,27 +216,19 @@ ErrorCode DeviceModule::comeBack()
     if (ErrorCode result = m_kernel.reconnect(newBlock)) {
         return result;
     }
-    for (const auto& part : m_parts) {
-        part->restoreProtection();
-    }
+    std::ranges::for_each(m_parts, &ModulePart::restoreProtection);
     if (m_kernel.writable()) {
-        for (const auto& part : m_parts) {
-            part->restore();
-        }
+        std::ranges::for_each(m_parts, &ModulePart::restore);
         for (const BlockRange& range : m_spec.ownSettings) {
             std::copy_n(m_kernel.block() + range.offset, range.size, newBlock + range.offset);
         }
     }
-    for (const auto& part : m_parts) {
-        part->rearm();
-    }
+    std::ranges::for_each(m_parts, &ModulePart::rearm);
     if (ErrorCode result = m_kernel.takeBlock(newBlock)) {
         return result;
     }
-    for (const auto& part : m_parts) {
-        if (m_kernel.writable()) {
-            part->restored();
-        }
+    if (m_kernel.writable()) {
+        std::ranges::for_each(m_parts, &ModulePart::restored);
     }
     return Success;
 }

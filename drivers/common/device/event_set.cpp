@@ -1,5 +1,7 @@
 #include "drivers/common/device/event_set.h"
 
+#include <algorithm>
+
 ErrorCode EventSet::status(EventId id, EventStatus& status) const
 {
     const uint32_t word = wordOf(id);
@@ -20,11 +22,18 @@ ErrorCode EventSet::clear(EventId id)
     return Success;
 }
 
+bool EventSet::contains(EventId id) const
+{
+    return std::ranges::any_of(m_spec.rows, [id](const EventRow& row) { return row.has(id); });
+}
+
 std::optional<uint32_t> EventSet::position(EventId id) const
 {
-    for (const EventRow& row : m_spec.rows) {
-        if (isInRow(id, row.id, row.count, row.idStep)) {
-            return row.word + uint32_t(id - row.id) / row.idStep * row.wordStep;
+    for (const auto rows : {m_spec.rows, m_spec.others}) {
+        for (const EventRow& row : rows) {
+            if (row.has(id)) {
+                return row.word + uint32_t(id - row.id) / row.idStep * row.wordStep;
+            }
         }
     }
     return std::nullopt;

@@ -8,6 +8,12 @@
 
 #include "drivers/common/device/kern_stub.h"
 
+constexpr bool isInRow(EventId id, EventId first, uint32_t count, uint32_t idStep = 1)
+{
+    const uint32_t distance = uint32_t(id) - uint32_t(first);
+    return distance % idStep == 0 && distance / idStep < count;
+}
+
 // `count` events whose ids and pending words follow each other in even steps.
 struct EventRow {
     EventId id;
@@ -15,17 +21,14 @@ struct EventRow {
     uint32_t count = 1;
     uint32_t idStep = 1;
     uint32_t wordStep = 1;
-};
 
-constexpr bool isInRow(EventId id, EventId first, uint32_t count, uint32_t idStep = 1)
-{
-    const uint32_t distance = uint32_t(id) - uint32_t(first);
-    return distance % idStep == 0 && distance / idStep < count;
-}
+    constexpr bool has(EventId event) const { return isInRow(event, id, count, idStep); }
+};
 
 struct EventSpec {
     uint32_t words; // offset of the table of pending words in the block
     std::span<const EventRow> rows;
+    std::span<const EventRow> others = {}; // of the device, whose words the module reads and clears as well
 };
 
 class EventSet {
@@ -36,8 +39,8 @@ public:
     {
     }
 
+    bool contains(EventId id) const;                    // as one that the module offers
     std::optional<uint32_t> position(EventId id) const; // of its pending word in the table
-    bool contains(EventId id) const { return position(id).has_value(); }
 
     // These answer `ErrorEventNotSpted` for an event that is not in the set.
     ErrorCode handle(EventId id, HANDLE& handle) { return m_kernel.eventHandle(id, handle, contains(id)); }

@@ -47,17 +47,6 @@ ErrorCode DaqKernStub::open(int32_t deviceNumber, AccessMode mode, uint32_t bloc
     return Success;
 }
 
-uint64_t DaqKernStub::readCounter(uint32_t offset) const
-{
-    uint32_t high;
-    uint32_t low;
-    do {
-        high = read<uint32_t>(offset + sizeof low);
-        low = read<uint32_t>(offset);
-    } while (high != read<uint32_t>(offset + sizeof low));
-    return uint64_t(high) << 32 | low;
-}
-
 void DaqKernStub::store(uint32_t offset, const void* data, uint32_t size)
 {
     if (writable()) {

@@ -19,6 +19,21 @@
 #include "drivers/common/device/calibration_claim.h"
 #include "user/zelutil.h"
 
+// A count of 64 bits in a shared block or in registers, which goes on between the reads of its halves.
+template <class Source>
+uint64_t readCount(const Source& source, uint32_t offset)
+{
+    const auto half = [&](uint32_t at) { return source.template read<uint32_t>(at); };
+    const uint32_t upperHalf = offset + sizeof(uint32_t);
+    uint32_t high;
+    uint32_t low;
+    do {
+        high = half(upperHalf);
+        low = half(offset);
+    } while (high != half(upperHalf));
+    return uint64_t(high) << 32 | low;
+}
+
 class DaqKernStub {
 public:
     DaqKernStub() = default;
@@ -47,8 +62,7 @@ public:
         return reinterpret_cast<const volatile Unaligned<Field>*>(m_block + offset)->field;
     }
 
-    // A count of 64 bits that the kernel driver raises at any time, and that can take two reads.
-    uint64_t readCounter(uint32_t offset) const;
+    uint64_t readCounter(uint32_t offset) const { return readCount(*this, offset); }
 
     // Stores do nothing in `ModeRead`, where the block cannot be written.
     template <class Field>
@@ -66,6 +80,11 @@ public:
     // A request with the address of its argument block, in which some requests also answer, or with a
     // value in its place. True when the kernel driver did what was asked.
     bool request(uint32_t number, const void* block) const;
+    // The same, with the answer for a program.
+    ErrorCode send(uint32_t number, const void* block) const
+    {
+        return request(number, block) ? Success : ErrorDeviceIoTimeOut;
+    }
     bool requestValue(uint32_t number, uintptr_t value) const;
     // Repeats a refused request, for what no program could ask for again. While a module comes back all
     // requests are made so.

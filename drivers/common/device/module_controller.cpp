@@ -19,7 +19,7 @@ ErrorCode ModuleController::write(ControlTransfer::Unit unit, ControlTransfer tr
 {
     transfer.target = ControlTransfer::targetOf(m_link.slot, unit);
     const std::lock_guard hold(m_kernel);
-    return m_kernel.request(IOCTL_DEV_DBG_USB_OUT, &transfer) ? Success : ErrorDeviceIoTimeOut;
+    return m_kernel.send(IOCTL_DEV_DBG_USB_OUT, &transfer);
 }
 
 ErrorCode ModuleController::read(ControlTransfer::Unit unit, ControlTransfer& transfer) const
@@ -29,7 +29,7 @@ ErrorCode ModuleController::read(ControlTransfer::Unit unit, ControlTransfer& tr
     if (m_link.announcesReads && write(unit, transfer) != Success) {
         return ErrorDeviceIoTimeOut;
     }
-    return m_kernel.request(IOCTL_DEV_DBG_USB_IN, &transfer) ? Success : ErrorDeviceIoTimeOut;
+    return m_kernel.send(IOCTL_DEV_DBG_USB_IN, &transfer);
 }
 
 ErrorCode ModuleController::waitUntilReady() const

@@ -1,9 +1,6 @@
-// What the device object asks of each of its modules. A function module derives from its interface and
-// from this class:
-//
-//     class AiModule : public DaqAiModule, public ModulePart
-//
-// A part without an interface serves the device object alone: it adds properties or keeps settings.
+// What the device object asks of each of its modules. One for programs also derives from its interface, as
+// `FunctionModule` does. A part without an interface serves the device object alone: it adds properties or
+// keeps settings.
 //
 // Modules are made once the device is open, in the order of the device's description, and destroyed in
 // the opposite order before it closes: a constructor finds block, registers and the modules before it
@@ -59,6 +56,27 @@ protected:
 
     DaqKernStub& m_kernel;
     RegWindow& m_registers; // of a card; USB modules have none
+};
+
+// A module of inputs, outputs or counters, which has properties.
+template <class Interface>
+class FunctionModule : public Interface, public ModulePart {
+public:
+    using ModulePart::ModulePart;
+
+    AccessMode getMode() override { return m_kernel.mode(); }
+    ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override
+    {
+        const std::lock_guard hold(m_kernel);
+        const PropertyAccess access = {id, size, buffer, flags};
+        const ErrorCode result = accessProperty(access);
+        return result == ErrorPropNotSpted ? access.answerStored(m_kernel.productId(), Interface::Kind)
+                                           : result;
+    }
+
+protected:
+    // Answers `ErrorPropNotSpted` for a property that is left to the configuration database.
+    virtual ErrorCode accessProperty(const PropertyAccess& access) = 0;
 };
 
 #endif

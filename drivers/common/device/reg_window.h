@@ -16,18 +16,27 @@ public:
     bool isMapped() const { return m_registers != nullptr; } // not on a USB module
     uint32_t mailbox() const { return m_mailbox; }           // where it starts
 
-    // `Value` is an unsigned number of 8, 16 or 32 bits. Writing needs a device that was not opened with
-    // `ModeRead`.
+    // A register has 1, 2 or 4 bytes, and `Value` is an unsigned number of that size. Writing needs a device
+    // that was not opened with `ModeRead`.
+    uint32_t read(uint32_t offset, uint32_t size) const
+    {
+        return zelPlatform.readRegister(m_registers + offset, size);
+    }
+    void write(uint32_t offset, uint32_t value, uint32_t size)
+    {
+        zelPlatform.writeRegister(m_registers + offset, value, size);
+    }
+
     template <class Value>
     Value read(uint32_t offset) const
     {
-        return Value(zelPlatform.readRegister(m_registers + offset, sizeof(Value)));
+        return Value(read(offset, sizeof(Value)));
     }
 
     template <class Value>
     void write(uint32_t offset, Value value)
     {
-        zelPlatform.writeRegister(m_registers + offset, value, sizeof(Value));
+        write(offset, value, sizeof(Value));
     }
 
     // The bits of the mask get those of the value; the others stay.

@@ -38,7 +38,7 @@ ErrorCode TimeBase::synchronize()
     if (!(frequency > 0)) {
         return ErrorFuncNotInited; // the card's clocks were never set
     }
-    const uint64_t ticks = readCounter() - m_kernel.read<uint64_t>(m_spec.origin);
+    const uint64_t ticks = readCount(m_registers, m_spec.counter) - m_kernel.read<uint64_t>(m_spec.origin);
     const uint64_t elapsed = uint64_t(double(ticks) / (frequency / kMicroseconds));
     m_kernel.store(m_spec.hostTime, zelPlatform.now() - elapsed);
     return Success;
@@ -46,7 +46,7 @@ ErrorCode TimeBase::synchronize()
 
 void TimeBase::restart()
 {
-    m_kernel.store(m_spec.origin, readCounter());
+    m_kernel.store(m_spec.origin, readCount(m_registers, m_spec.counter));
     m_kernel.store(m_spec.hostTime, zelPlatform.now());
 }
 
@@ -56,17 +56,4 @@ double TimeBase::hostTime(double sinceOrigin) const
         return sinceOrigin;
     }
     return sinceOrigin + double(m_kernel.read<uint64_t>(m_spec.hostTime)) / kMicroseconds;
-}
-
-// The counter runs on between the reads of its halves.
-uint64_t TimeBase::readCounter() const
-{
-    const uint32_t upperHalf = m_spec.counter + sizeof(uint32_t);
-    uint32_t high;
-    uint32_t low;
-    do {
-        high = m_registers.read<uint32_t>(upperHalf);
-        low = m_registers.read<uint32_t>(m_spec.counter);
-    } while (high != m_registers.read<uint32_t>(upperHalf));
-    return uint64_t(high) << 32 | low;
 }

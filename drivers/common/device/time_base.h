@@ -33,8 +33,6 @@ public:
     double hostTime(double sinceOrigin) const;
 
 private:
-    uint64_t readCounter() const;
-
     const TimeBaseSpec& m_spec;
     DaqKernStub& m_kernel;
     const RegWindow& m_registers;

@@ -10,8 +10,6 @@ namespace {
 
 constexpr uint32_t kMostLines = 6; // bytes of the widest module
 
-enum Command : uint32_t { SetEnable = 0, SetPattern = 2, GetFlag = 3, ClearFlag = 4 };
-
 constexpr uint32_t alignToWord(uint32_t offset)
 {
     return (offset + 3) / 4 * 4;
@@ -20,7 +18,7 @@ constexpr uint32_t alignToWord(uint32_t offset)
 } // namespace
 
 struct Watchdog::Request {
-    uint32_t command;
+    Command command;
     uint32_t time = 0;
     uint32_t flag = 0; // the answer, in its lowest byte
     uint8_t lines[kMostLines] = {};
@@ -37,24 +35,20 @@ Watchdog::Watchdog(DeviceModule& device, const WatchdogSpec& spec)
 
 ErrorCode Watchdog::accessDeviceProperty(const PropertyAccess& access)
 {
-    uint8_t lines[kMostLines];
     switch (access.id) {
     case CFG_DeviceWdtDoEnabled:
+    case CFG_DeviceWdtDoPattern: {
+        const bool isPattern = access.id == CFG_DeviceWdtDoPattern;
         if (access.reads()) {
-            return access.answer(m_kernel.block() + m_lines, m_width);
+            return access.answer(m_kernel.block() + (isPattern ? m_pattern : m_lines), m_width);
         }
+        uint8_t lines[kMostLines];
         if (ErrorCode result = access.take(lines, m_width)) {
             return result;
         }
-        return enable(m_kernel.read<uint32_t>(m_time), lines);
-    case CFG_DeviceWdtDoPattern:
-        if (access.reads()) {
-            return access.answer(m_kernel.block() + m_pattern, m_width);
-        }
-        if (ErrorCode result = access.take(lines, m_width)) {
-            return result;
-        }
-        return setPattern(lines);
+        return isPattern ? sendLines(SetPattern, lines)
+                         : sendLines(SetEnable, lines, m_kernel.read<uint32_t>(m_time));
+    }
     case CFG_DeviceWdtTime: {
         if (access.reads()) {
             return access.answer(m_kernel.read<uint32_t>(m_time));
@@ -65,7 +59,7 @@ ErrorCode Watchdog::accessDeviceProperty(const PropertyAccess& access)
         }
         uint32_t time = 0;
         memcpy(&time, access.buffer, std::min<size_t>(access.size, sizeof time));
-        return enable(time, m_kernel.block() + m_lines);
+        return sendLines(SetEnable, m_kernel.block() + m_lines, time);
     }
     case CFG_DeviceWdtFlag:
         return accessFlag(access);
@@ -76,38 +70,20 @@ ErrorCode Watchdog::accessDeviceProperty(const PropertyAccess& access)
 
 ErrorCode Watchdog::accessFlag(const PropertyAccess& access)
 {
-    if (!access.reads()) {
-        Request request{.command = ClearFlag};
-        return send(request);
-    }
-    Request request{.command = GetFlag};
-    if (ErrorCode result = send(request)) {
-        return result;
-    }
-    return access.answer(uint8_t(request.flag));
+    Request request{.command = access.reads() ? GetFlag : ClearFlag};
+    const ErrorCode result = m_kernel.send(IOCTL_DEV_WDT_CMD, &request);
+    return result == Success && access.reads() ? access.answer(uint8_t(request.flag)) : result;
 }
 
-ErrorCode Watchdog::enable(uint32_t time, const uint8_t* lines)
+ErrorCode Watchdog::sendLines(Command command, const uint8_t* lines, uint32_t time)
 {
-    Request request{.command = SetEnable, .time = time};
+    Request request{.command = command, .time = time};
     std::copy_n(lines, m_width, request.lines);
-    return send(request);
-}
-
-ErrorCode Watchdog::setPattern(const uint8_t* pattern)
-{
-    Request request{.command = SetPattern};
-    std::copy_n(pattern, m_width, request.lines);
-    return send(request);
-}
-
-ErrorCode Watchdog::send(Request& request) const
-{
-    return m_kernel.request(IOCTL_DEV_WDT_CMD, &request) ? Success : ErrorDeviceIoTimeOut;
+    return m_kernel.send(IOCTL_DEV_WDT_CMD, &request);
 }
 
 void Watchdog::restoreProtection()
 {
-    setPattern(m_kernel.block() + m_pattern);
-    enable(m_kernel.read<uint32_t>(m_time), m_kernel.block() + m_lines);
+    sendLines(SetPattern, m_kernel.block() + m_pattern);
+    sendLines(SetEnable, m_kernel.block() + m_lines, m_kernel.read<uint32_t>(m_time));
 }

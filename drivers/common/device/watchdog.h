@@ -19,12 +19,11 @@ public:
     void restoreProtection() override;
 
 private:
+    enum Command : uint32_t { SetEnable = 0, SetPattern = 2, GetFlag = 3, ClearFlag = 4 };
     struct Request;
 
-    ErrorCode enable(uint32_t time, const uint8_t* lines);
-    ErrorCode setPattern(const uint8_t* pattern);
+    ErrorCode sendLines(Command command, const uint8_t* lines, uint32_t time = 0);
     ErrorCode accessFlag(const PropertyAccess& access);
-    ErrorCode send(Request& request) const;
 
     const uint32_t m_width;
     const uint32_t m_lines; // offsets in the block

@@ -6,11 +6,6 @@ namespace {
 
 enum SnapshotCommand : uint32_t { StartSnapshots = 0, StopSnapshots = 1 };
 
-ErrorCode timeOutUnless(bool served)
-{
-    return served ? Success : ErrorDeviceIoTimeOut;
-}
-
 uint8_t replaceLines(uint8_t port, uint8_t lines, uint8_t levels)
 {
     return uint8_t((port & ~lines) | (levels & lines));
@@ -19,10 +14,9 @@ uint8_t replaceLines(uint8_t port, uint8_t lines, uint8_t levels)
 } // namespace
 
 DioModule::DioModule(DeviceModule& device, const DioSpec& spec)
-    : ModulePart(device)
+    : FunctionModule(device)
     , m_spec(spec)
-    , m_ownEvents(m_kernel, {spec.events.words, spec.events.own})
-    , m_otherEvents(m_kernel, {spec.events.words, spec.events.others})
+    , m_events(m_kernel, {spec.events.words, spec.events.own, spec.events.others})
 {
 }
 
@@ -108,7 +102,7 @@ ErrorCode DioModule::DoWritePort(uint32_t first, uint32_t count, uint8_t* data)
             PortBytes ports;
         } block = {{first, count}, {}};
         std::copy_n(data, count, block.ports.begin());
-        return timeOutUnless(m_kernel.request(IOCTL_DIO_WRITE_DO_PORT, &block));
+        return m_kernel.send(IOCTL_DIO_WRITE_DO_PORT, &block);
     }
     beforeOutput();
     for (uint32_t i = 0; i < count; i++) {
@@ -140,7 +134,7 @@ ErrorCode DioModule::DoWriteBit(uint32_t port, uint32_t bit, uint8_t value)
         }
     }
     const uint32_t block[] = {port, bit, value != 0};
-    return timeOutUnless(m_kernel.request(IOCTL_DIO_WRITE_DO_BIT, block));
+    return m_kernel.send(IOCTL_DIO_WRITE_DO_BIT, block);
 }
 
 // Puts the other reasons to refuse a write before and behind what is wrong with its arguments.
@@ -202,7 +196,7 @@ ErrorCode DioModule::DiSnapStart(EventId id, uint32_t first, uint32_t count, uin
     }
     m_armed[id] = {first, count};
     if (snapshot) {
-        const uint32_t record = *eventsWith(id).position(id) - events.own.front().word;
+        const uint32_t record = *m_events.position(id) - events.own.front().word;
         *snapshot =
             const_cast<uint8_t*>(m_kernel.block()) + events.snapshots.first + record * events.snapshots.size;
     }
@@ -220,7 +214,7 @@ ErrorCode DioModule::DiSnapStop(EventId id)
     }
     m_armed.erase(id); // also while the module is away: it comes back without
     const uint32_t block[] = {StopSnapshots, uint32_t(id), 0, 0};
-    return timeOutUnless(m_kernel.request(IOCTL_DIO_EXEC_DISNAP, block));
+    return m_kernel.send(IOCTL_DIO_EXEC_DISNAP, block);
 }
 
 ErrorCode DioModule::checkSnapshots() const
@@ -258,11 +252,11 @@ ErrorCode DioModule::EventGetHandle(EventId id, HANDLE& handle)
 ErrorCode DioModule::EventGetStatus(EventId id, EventStatus& status)
 {
     const std::lock_guard hold(m_kernel);
-    return eventsWith(id).status(id, status);
+    return m_events.status(id, status);
 }
 
 ErrorCode DioModule::EventClearFlag(EventId id, EventStatus&)
 {
     const std::lock_guard hold(m_kernel);
-    return eventsWith(id).clear(id);
+    return m_events.clear(id);
 }

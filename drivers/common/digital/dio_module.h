@@ -12,12 +12,10 @@
 #include "drivers/common/digital/dio_spec.h"
 #include "linux/ioctls.h"
 
-class DioModule : public DaqDioModule, public ModulePart {
+class DioModule : public FunctionModule<DaqDioModule> {
 public:
     DioModule(DeviceModule& device, const DioSpec& spec);
 
-    AccessMode getMode() override { return m_kernel.mode(); }
-    ErrorCode PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags) override;
     ErrorCode EventGetHandle(EventId id, HANDLE& handle) override;
     ErrorCode EventGetStatus(EventId id, EventStatus& status) override;
     ErrorCode EventClearFlag(EventId id, EventStatus& status) override;
@@ -56,11 +54,10 @@ protected:
     // Hooks, called with the device locked.
     virtual bool inputRuns() const { return false; } // by a clock
     virtual bool outputRuns() const { return false; }
-    // Answers `ErrorPropNotSpted` for a property that is left to the configuration database.
-    virtual ErrorCode accessProperty(const PropertyAccess& access);
+    ErrorCode accessProperty(const PropertyAccess& access) override;
     virtual PortBytes directions() const { return bytesAt(m_spec.directions.masks); }
-    virtual bool offersHandle(EventId id) const { return m_ownEvents.contains(id); }
-    virtual bool takesSnapshots(EventId id) const { return m_ownEvents.contains(id); }
+    virtual bool offersHandle(EventId id) const { return m_events.contains(id); }
+    virtual bool takesSnapshots(EventId id) const { return m_events.contains(id); }
     virtual bool stopsSnapshots(EventId id) const { return takesSnapshots(id); }
 
     // Hooks of a card. Ports count as the hardware counts them.
@@ -99,7 +96,6 @@ private:
     bool requestPorts(uint32_t request, PortRange range, uint8_t* data) const;
     void setOutputs(uint32_t port, uint8_t value);
     bool startSnapshots(EventId id, PortRange range) const;
-    EventSet& eventsWith(EventId id) { return m_ownEvents.contains(id) ? m_ownEvents : m_otherEvents; }
 
     // Properties
     ErrorCode accessMasks(const PropertyAccess& access, BlockRange range, Command command,
@@ -113,8 +109,7 @@ private:
     ErrorCode accessGates(const PropertyAccess& access);
     ErrorCode accessInitialStates(const PropertyAccess& access);
 
-    EventSet m_ownEvents;
-    EventSet m_otherEvents;
+    EventSet m_events;
     std::map<EventId, PortRange> m_armed; // snapshots, to be armed again when a USB module was unplugged
 };
 

@@ -14,14 +14,6 @@ bool isOpenState(uint8_t state)
 
 } // namespace
 
-ErrorCode DioModule::PropAccess(PropertyId id, uint32_t& size, void* buffer, uint32_t flags)
-{
-    const std::lock_guard hold(m_kernel);
-    const PropertyAccess access = {id, size, buffer, flags};
-    const ErrorCode result = accessProperty(access);
-    return result == ErrorPropNotSpted ? access.answerStored(m_kernel.productId(), DaqDio) : result;
-}
-
 ErrorCode DioModule::accessProperty(const PropertyAccess& access)
 {
     switch (access.id) {
@@ -149,7 +141,7 @@ ErrorCode DioModule::accessInitialStates(const PropertyAccess& access)
     if (ErrorCode result = access.take(block.states.data(), range.size)) {
         return result;
     }
-    return notify(access, m_kernel.request(IOCTL_DIO_SET_POCFG, &block) ? Success : ErrorDeviceIoTimeOut);
+    return notify(access, m_kernel.send(IOCTL_DIO_SET_POCFG, &block));
 }
 
 ErrorCode DioModule::writeCircuitTypes(const PropertyAccess& access)
@@ -329,5 +321,5 @@ ErrorCode DioModule::send(Command command, uint32_t count, const PortBytes& byte
         PortBytes bytes;
     } block = {command.code, 0, count, bytes};
     static_assert(sizeof block == 28);
-    return m_kernel.request(command.request, &block) ? Success : ErrorDeviceIoTimeOut;
+    return m_kernel.send(command.request, &block);
 }

@@ -8,35 +8,36 @@ namespace {
 constexpr uint32_t kPorts = 3;
 constexpr uint32_t kPortRegisters = 0x300; // a read gives the levels, a write sets the outputs
 
-DioSpec describe(DeviceModule& device, const FirstGenerationSheet& at)
+DioSpec describe(DeviceModule& device, const FirstGenerationSheet& sheet)
 {
     const uint32_t product = device.kernel().productId();
-    const bool fixed = product == at.withFixedPorts;
-    const bool hasOpenStates =
-        std::ranges::count(at.withOpenStates, product) != 0 && device.firmwareVersion() >= at.openStatesSince;
+    const bool fixed = product == sheet.withFixedPorts;
+    const bool hasOpenStates = std::ranges::count(sheet.withOpenStates, product) != 0 &&
+                               device.firmwareVersion() >= sheet.openStatesSince;
     const uint32_t inputs = fixed ? 2 : kPorts;
+    const uint32_t at = sheet.settings;
     return {
         .inputs = {.ports = inputs,
                    .registers = kPortRegisters,
-                   .inversion = {at.inversion, inputs},
-                   .openStates = {at.openStates, hasOpenStates ? kPorts : 0}},
+                   .inversion = {at + 0x06, inputs},
+                   .openStates = {at, hasOpenStates ? kPorts : 0}},
         .outputs = {.ports = fixed ? 1 : kPorts,
                     .firstPort = fixed ? inputs : 0,
                     .registers = kPortRegisters,
-                    .copy = at.outputCopy},
-        .directions = {{at.directions, fixed ? 0 : kPorts}, inHalves},
-        .filter = {.masks = {at.filterMasks, inputs},
+                    .copy = at + 0x09},
+        .directions = {{at + 0x03, fixed ? 0 : kPorts}, inHalves},
+        .filter = {.masks = {at + 0x12, inputs},
                    .lines = 0x01,
-                   .blockTime = {at.blockTime, 4},
+                   .blockTime = {at + 0x18, 4},
                    .timeCount = inputs,
                    .scale = &kThousandths},
-        .edges = {.accepted = kOneEdge, .codes = {at.edges, inputs}, .channelStep = kPortWidth},
-        .changeMasks = {at.changeMasks, inputs},
-        .pattern = {.masks = {at.patternMasks, inputs}, .values = {at.patternValues, inputs}},
-        .events = {at.eventWords,
+        .edges = {.accepted = kOneEdge, .codes = {at + 0x0F, inputs}, .channelStep = kPortWidth},
+        .changeMasks = {at + 0x49, inputs},
+        .pattern = {.masks = {at + 0x4C, inputs}, .values = {at + 0x4F, inputs}},
+        .events = {at + 0x168,
                    kPortEvents<10, kPorts>,
                    kFirstGenerationEvents,
-                   {.first = at.snapshots, .size = 5, .ports = inputs}},
+                   {.first = at + 0x1E, .size = 5, .ports = inputs}},
     };
 }
 

@@ -8,18 +8,7 @@
 
 // Offsets in the block, and the products that differ.
 struct FirstGenerationSheet {
-    uint32_t openStates;
-    uint32_t directions;
-    uint32_t inversion;
-    uint32_t outputCopy;
-    uint32_t edges;
-    uint32_t filterMasks;
-    uint32_t blockTime;
-    uint32_t snapshots;
-    uint32_t changeMasks;
-    uint32_t patternMasks;
-    uint32_t patternValues;
-    uint32_t eventWords;
+    uint32_t settings; // where those of the lines begin
 
     uint32_t withFixedPorts;
     std::initializer_list<uint32_t> withOpenStates;

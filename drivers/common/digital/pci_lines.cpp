@@ -14,7 +14,8 @@ RingProgress::Unread LimitedRecords::unread() const
 
 uint64_t LimitedRecords::allUnread() const
 {
-    const auto limit = m_kernel.read<uint64_t>(m_limit);
+    // 64 bits before the table of records; unless they hold 0: the bytes of a finite acquisition
+    const auto limit = m_kernel.read<uint64_t>(m_ring.table - sizeof(uint64_t));
     const uint64_t unread = RecordRing::allUnread();
     return limit != 0 ? std::min(unread, limit - std::min(limit, samplesRead())) : unread;
 }

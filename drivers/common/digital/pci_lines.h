@@ -54,27 +54,16 @@ constexpr BufferedOutputSpec pciPortOutput(uint32_t settingsSize, OutputStateLay
     };
 }
 
-struct LimitedRecordsLayout {
-    RecordRingLayout ring;
-    uint32_t limit; // 64 bits; unless it holds 0: the bytes of a finite acquisition
-};
-
 // The card may write more than a finite acquisition takes.
 class LimitedRecords final : public RecordRing {
 public:
-    LimitedRecords(DaqKernStub& kernel, const BufferedInputSpec& spec, const LimitedRecordsLayout& layout)
-        : RecordRing(kernel, spec, layout.ring)
-        , m_limit(layout.limit)
-    {
-    }
+    using RecordRing::RecordRing;
 
     Unread unread() const override;
     Unread unreadAtStop() const override { return unread(); }
 
 private:
     uint64_t allUnread() const override;
-
-    const uint32_t m_limit;
 };
 
 // The clocked ports of the KL-236 and the KL-258, with the settings in force at `settings` in the block and
@@ -82,13 +71,10 @@ private:
 constexpr std::initializer_list<SignalDrop> kLongPortClocks = {SignalInternalClock};
 
 template <uint32_t settings>
-constexpr LimitedRecordsLayout kLongPortRecords = {
-    .ring = {.table = settings + 0x94,
-             .record = kPlainRecord,
-             .current = settings + 0x84,
-             .recordCount = settings + 0x80},
-    .limit = settings + 0x8C,
-};
+constexpr RecordRingLayout kLongPortRecords = {.table = settings + 0x94,
+                                               .record = kPlainRecord,
+                                               .current = settings + 0x84,
+                                               .recordCount = settings + 0x80};
 
 template <uint32_t settings>
 constexpr BufferedInputSpec longPortInput(const DioSpec& lines)
