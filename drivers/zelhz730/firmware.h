@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductHZ730, L"HZ-730"}},
-    .versionAt = 0x1C,
     .description = kFpgaCodeUnspaced,
     .readVersion = readVersionVerbatim,
     .link = MailboxLinkSpec{.command = MailboxCommand::AddressFirst},

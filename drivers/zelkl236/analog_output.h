@@ -2,21 +2,10 @@
 #ifndef KL236_ANALOG_OUTPUT_H
 #define KL236_ANALOG_OUTPUT_H
 
-#include "drivers/common/analog/output_ranges.h"
+#include "drivers/common/analog/card_outputs.h"
 #include "drivers/common/analog/pci_outputs.h"
 
-constexpr AoSpec kOutputs = {
-    .channels = 2,
-    .highestCode = 0xFFF,
-    .codeShift = 20,
-    .registers = {.first = 0x2F4, .step = 4, .unusedBits = 0xFFFFF},
-    .ranges = kCardOutputRanges,
-    .gains = 0x610C,
-    .gainSize = 4,
-    .references = 0x6114,
-    .getMap = WrongChannel::MeansLast,
-    .setMap = WrongChannel::MeansLast,
-};
+constexpr AoSpec kOutputs = cardOutputs(12, {.first = 0x2F4, .step = 4, .unusedBits = 0xFFFFF}, 0x610C);
 
 constexpr uint32_t kTriggerAt = 52; // in the settings
 

@@ -4,8 +4,6 @@
 
 #include "drivers/common/calibration/cali_texts.h"
 #include "drivers/common/calibration/pci_cali_module.h"
-#include "drivers/zelkl236/analog_input.h"
-#include "drivers/zelkl236/analog_output.h"
 
 // clang-format off
 constexpr CaliText kClickToStart = {
@@ -29,11 +27,7 @@ constexpr PciCaliOutputs kCalibratedOutputs = {
 constexpr PciCaliSpec kCalibration = {
     .dataSize = 2,
     .source = {0x40, 4, 0x700},
-    .channels = kInputs.channels,
     .channelSettings = 0x194,
-    .codeBits = 12,
-    .inputState = kClockedInputs.state.state,
-    .outputState = kClockedOutputs.state.state,
     .positivePoint = L"TP10",
     .negativePoint = L"TP11",
     .referenceLimits = L"+4.98973V ~ +4.99073V",

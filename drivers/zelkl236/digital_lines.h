@@ -4,13 +4,6 @@
 
 #include "drivers/common/digital/pci_lines.h"
 
-constexpr EventRow kOwnDigitalEvents[] = {
-    {EvtDiintChannel000, 9, 16},
-    {EvtDiPmintPort000, 25, 2},
-    {EvtBufferedDiDataReady, 27},
-    {EvtBufferedDiOverrun, 28},
-};
-
 constexpr EventRow kOtherDigitalEvents[] = {
     {EvtBufferedAiDataReady, 0},     {EvtBufferedAiOverrun, 1},         {EvtBufferedAiStopped, 2},
     {EvtBufferedAiCacheOverflow, 3}, {EvtBufferedAoDataTransmitted, 4}, {EvtBufferedAoUnderrun, 5},
@@ -25,7 +18,7 @@ constexpr DioSpec kDigitalLines = {
     .filter = {.masks = {0x61D8, 2}, .blockTime = {0x61D4, 4}, .scale = &kTimesFrom25},
     .edges = {.accepted = kAnyEdges, .rising = {0x61DC, 2}, .falling = {0x61DE, 2}},
     .pattern = {.masks = {0x61E0, 2}, .values = {0x61E2, 2}},
-    .events = {0xC650, kOwnDigitalEvents, kOtherDigitalEvents, {.first = 0x61E8, .size = 4, .ports = 2}},
+    .events = {0xC650, kPciPortEvents<9>, kOtherDigitalEvents, {.first = 0x61E8, .size = 4, .ports = 2}},
     .busy = {.inputReads = true, .directions = true},
 };
 

@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductKL236, L"KL-236-BE"}},
-    .versionAt = 0x14,
     .link = MailboxLinkSpec{},
 };
 

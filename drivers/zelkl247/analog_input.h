@@ -18,7 +18,6 @@ constexpr AiSpec kInputs = {
 
 constexpr RecordRingLayout kInputRecords = {
     .table = 0xD8,
-    .entries = 1024,
     .record = kPlainRecord,
     .current = 0xC8,
     .recordCount = 0xC4,

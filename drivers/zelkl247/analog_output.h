@@ -2,21 +2,10 @@
 #ifndef KL247_ANALOG_OUTPUT_H
 #define KL247_ANALOG_OUTPUT_H
 
-#include "drivers/common/analog/output_ranges.h"
+#include "drivers/common/analog/card_outputs.h"
 #include "drivers/common/analog/pci_outputs.h"
 
-constexpr AoSpec kOutputs = {
-    .channels = 2,
-    .highestCode = 0xFFFF,
-    .codeShift = 16,
-    .registers = {.first = 0x2EA, .step = 4, .upperHalf = true},
-    .ranges = kCardOutputRanges,
-    .gains = 0x60D8,
-    .gainSize = 4,
-    .references = 0x60E0,
-    .getMap = WrongChannel::MeansLast,
-    .setMap = WrongChannel::MeansLast,
-};
+constexpr AoSpec kOutputs = cardOutputs(16, {.first = 0x2EA, .step = 4, .upperHalf = true}, 0x60D8);
 
 constexpr BufferedOutputSpec kClockedOutputs = {
     .settings = {.size = 40,

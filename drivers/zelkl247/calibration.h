@@ -4,8 +4,6 @@
 
 #include "drivers/common/calibration/cali_texts.h"
 #include "drivers/common/calibration/pci_cali_module.h"
-#include "drivers/zelkl247/analog_input.h"
-#include "drivers/zelkl247/analog_output.h"
 
 // clang-format off
 constexpr CaliText kFeedChannel0 = {
@@ -34,11 +32,7 @@ constexpr PciCaliOutputs kCalibratedOutputs = {
 constexpr PciCaliSpec kCalibration = {
     .dataSize = 2,
     .source = {0x41, 1},
-    .channels = kInputs.channels,
     .channelSettings = 0x194,
-    .codeBits = 16,
-    .inputState = kClockedInputs.state.state,
-    .outputState = kClockedOutputs.state.state,
     .positivePoint = L"TP1",
     .negativePoint = L"TP2",
     .referenceLimits = L"+4.99584V ~ +4.99684V",

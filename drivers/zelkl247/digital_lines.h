@@ -4,13 +4,6 @@
 
 #include "drivers/common/digital/pci_lines.h"
 
-constexpr EventRow kOwnDigitalEvents[] = {
-    {EvtDiintChannel000, 9, 16},
-    {EvtDiPmintPort000, 25, 2},
-    {EvtBufferedDiDataReady, 27},
-    {EvtBufferedDiOverrun, 28},
-};
-
 constexpr EventRow kOtherDigitalEvents[] = {
     {EvtBufferedAiDataReady, 0},
     {EvtBufferedAiOverrun, 1},
@@ -32,17 +25,13 @@ constexpr DioSpec kDigitalLines = {
     .filter = {.masks = {0x6150, 2}, .blockTime = {0x614C, 4}, .scale = &kTimesFrom25},
     .edges = {.accepted = kAnyEdges, .rising = {0x6156, 2}, .falling = {0x6158, 2}},
     .pattern = {.masks = {0x615A, 2}, .values = {0x615C, 2}},
-    .events = {0xC360, kOwnDigitalEvents, kOtherDigitalEvents, {.first = 0x6162, .size = 4, .ports = 2}},
+    .events = {0xC360, kPciPortEvents<9>, kOtherDigitalEvents, {.first = 0x6162, .size = 4, .ports = 2}},
 };
 
 constexpr std::initializer_list<SignalDrop> kPortClockSources = {SignalInternalClock, SignalExternalClock};
 
-constexpr RecordRingLayout kPortRecords = {.table = 0x621C,
-                                           .entries = 1024,
-                                           .record = kPlainRecord,
-                                           .current = 0x620C,
-                                           .recordCount = 0x6208,
-                                           .unit = 0x61F8};
+constexpr RecordRingLayout kPortRecords = {
+    .table = 0x621C, .record = kPlainRecord, .current = 0x620C, .recordCount = 0x6208, .unit = 0x61F8};
 
 constexpr InputStateLayout kPortInputState = {
     .settings = 0x61B0,

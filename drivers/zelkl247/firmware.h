@@ -11,7 +11,6 @@ constexpr FwSpec kFirmware = {
             {ProductKL247LB, L"KL-247LB", L"KL-247L-BE"},
             {ProductKL247H, L"KL-247H", L"KL-247H-AE"},
         },
-    .versionAt = 0x14,
     .link = MailboxLinkSpec{},
 };
 

@@ -2,6 +2,7 @@
 #ifndef KL258_ANALOG_OUTPUT_H
 #define KL258_ANALOG_OUTPUT_H
 
+#include "drivers/common/analog/card_outputs.h"
 #include "drivers/common/analog/pci_outputs.h"
 
 // clang-format off
@@ -17,18 +18,8 @@ constexpr VRG_INFO kOutputRanges[] = {
 };
 // clang-format on
 
-constexpr AoSpec kOutputs = {
-    .channels = 4,
-    .highestCode = 0xFFF,
-    .codeShift = 20,
-    .registers = {.first = 0x154, .step = 4, .unusedBits = 0xFFFFF},
-    .ranges = kOutputRanges,
-    .gains = 0x50,
-    .gainSize = 4,
-    .references = 0x60,
-    .getMap = WrongChannel::MeansLast,
-    .setMap = WrongChannel::MeansLast,
-};
+constexpr AoSpec kOutputs =
+    cardOutputs(12, {.first = 0x154, .step = 4, .unusedBits = 0xFFFFF}, 0x50, 4, kOutputRanges);
 
 constexpr BufferedOutputSpec kClockedOutputs = {
     .settings = kLongPciOutputSettings,

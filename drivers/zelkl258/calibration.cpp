@@ -159,7 +159,6 @@ CaliTree tree()
                       {2, kManualOutputs, kManual, kConnect, {manual}}},
         .translated = true,
         .goldBackup = true,
-        .clockedStates = {kClockedOutputs.state.state},
         .sectionCodes = 2,
         .noCodes = ErrorBufferIsNull,
     };

@@ -4,13 +4,6 @@
 
 #include "drivers/common/digital/pci_lines.h"
 
-constexpr EventRow kOwnDigitalEvents[] = {
-    {EvtDiintChannel000, 5, 16},
-    {EvtDiPmintPort000, 21, 2},
-    {EvtBufferedDiDataReady, 23},
-    {EvtBufferedDiOverrun, 24},
-};
-
 constexpr EventRow kOtherDigitalEvents[] = {
     {EvtBufferedAoDataTransmitted, 0},
     {EvtBufferedAoUnderrun, 1},
@@ -29,7 +22,7 @@ constexpr DioSpec kDigitalLines = {
     .filter = {.masks = {0x134, 2}, .blockTime = {0x130, 4}, .scale = &kTimesFrom25},
     .edges = {.accepted = kAnyEdges, .rising = {0x138, 2}, .falling = {0x13A, 2}},
     .pattern = {.masks = {0x13C, 2}, .values = {0x13E, 2}},
-    .events = {0x63B0, kOwnDigitalEvents, kOtherDigitalEvents, {.first = 0x144, .size = 4, .ports = 2}},
+    .events = {0x63B0, kPciPortEvents<5>, kOtherDigitalEvents, {.first = 0x144, .size = 4, .ports = 2}},
     .busy = {.inputReads = true},
 };
 

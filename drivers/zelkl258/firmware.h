@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductKL258BE, L"KL-258-BE"}},
-    .versionAt = 0x14,
     .link = MailboxLinkSpec{},
 };
 

@@ -4,15 +4,11 @@
 
 #include "drivers/common/calibration/cali_texts.h"
 #include "drivers/common/calibration/pci_cali_module.h"
-#include "drivers/zelkl980/analog_input.h"
 
 constexpr PciCaliSpec kCalibration = {
     .dataSize = 4,
     .source = {0x40, 4, 0x700},
-    .channels = kInputs.channels,
     .channelSettings = 0x1D4,
-    .codeBits = 12,
-    .inputState = kClockedInputs.state.state,
     .positivePoint = L"TP7",
     .negativePoint = L"TP8",
     .referenceLimits = L"+4.98973V ~ +4.99073V",

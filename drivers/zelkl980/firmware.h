@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductKL980UBE, L"KL-980U-BE"}},
-    .versionAt = 0x14,
     .description = {kFpgaCode.english},
     .readVersion = readVersionVerbatim,
     .link = MailboxLinkSpec{},

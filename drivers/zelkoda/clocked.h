@@ -17,7 +17,6 @@ constexpr std::initializer_list<TriggerAction> kTriggerActions = {TriggerStarts,
 template <uint32_t state>
 constexpr RecordRingLayout kInputRecords = {
     .table = state + 0x2C,
-    .entries = 1024,
     .record = kStampedRecord,
     .timeBase = {.hostTime = 0x28, .origin = 0x20, .frequency = 100e6},
     .current = state + 0x24,

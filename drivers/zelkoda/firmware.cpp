@@ -44,7 +44,6 @@ constexpr FwSpec kModules = {
             {ProductKODA253, L"KODA-253"},
             {ProductKODA268, L"KODA-268"},
         },
-    .versionAt = 0x18,
     .englishOnly = true,
     .description = {L"{name} module FPGA code"},
     .notice = kNotice,
@@ -59,7 +58,6 @@ constexpr uint32_t kSectorsOfEightSlots = 20;
 
 constexpr FwSpec kChassis = {
     .models = {},
-    .versionAt = 0, // only the chassis knows it
     .description = {L"{title} USB chassis FPGA code"},
     .notice = kNotice,
     .link = flashLink(0x44, kChassisFlash, 11, 256),

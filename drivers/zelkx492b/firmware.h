@@ -11,7 +11,6 @@ constexpr FwSpec kFirmware = {
             {ProductKX459B, L"KX-459-B"},
             {ProductKX438B, L"KX-438-B"},
         },
-    .versionAt = 0x14,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{},
 };

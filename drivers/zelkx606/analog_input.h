@@ -44,7 +44,6 @@ constexpr SignalDrop kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1, S
 
 constexpr RecordRingLayout kInputRecords = {
     .table = 0x1C8,
-    .entries = 1024,
     .record = {.size = 36,
                .flags = 4,
                .closed = 0x02000000,

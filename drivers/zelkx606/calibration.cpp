@@ -75,7 +75,6 @@ CaliTree tree(uint32_t channelCount)
         .solutions = {{1, kAutomaticInputs, texts::kInputs, texts::kReferenceFirst, {references, channels}}},
         .translated = true,
         .goldBackup = true,
-        .clockedStates = {kClockedInputs.state.state},
         .sectionCodes = 2,
     };
 }

@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductKX606A, L"KX-606-A"}, {ProductKX606LA, L"KX-606L-A"}},
-    .versionAt = 0x14,
     .foreignFile = kFwMismatch,
     .link = MailboxLinkSpec{.timeout = 5000},
 };

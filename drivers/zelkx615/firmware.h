@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductKX615, L"KX-615"}},
-    .versionAt = 0x20,
     .description = kFpgaCodeUnspaced,
     .notice = {L"Do not close the device before the download process is finished. "
                L"Entering system sleep mode during download process could make the firmware abnormal, "

@@ -63,7 +63,6 @@ constexpr Synthesizer kSynthesizer = {
 
 constexpr RecordRingLayout kInputRecords = {
     .table = 0x178,
-    .entries = 1024,
     .record = {.size = 20,
                .flags = 4,
                .closed = 0x08000000,

@@ -132,7 +132,6 @@ CaliTree tree(uint32_t channelCount)
         .solutions =
             {{1, kAutomaticInputs, texts::kInputsAutomatic, kThreeSections, {clock, reference, channels}}},
         .translated = true,
-        .clockedStates = {kClockedInputs.state.state},
         .pauseBeforeLook = 10,
     };
 }

@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductKX621, L"KX-621"}, {ProductKX621L, L"KX-621L"}},
-    .versionAt = 0x20,
     .foreignFile = kFwMismatch,
     .interchangeable = true,
     .link = MailboxLinkSpec{.address = 0x200000, .command = MailboxCommand::TwoWrites, .pause = 10},

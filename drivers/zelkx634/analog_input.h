@@ -38,7 +38,6 @@ constexpr Synthesizer kSynthesizer = vibrationClock(std::span(kVibrationBands).f
 
 constexpr RecordRingLayout kInputRecords = {
     .table = 608,
-    .entries = 1024,
     .record = {.size = 20,
                .flags = 4,
                .closed = 0x18000000,

@@ -20,7 +20,6 @@ constexpr TwoPointSpec kCard = {
     .ranges = kInputs.ranges,
     .settlingTime = 500,
     .readsPerSample = 20,
-    .sharedCodes = 120,
     .pairs = 8,
 };
 constexpr uint32_t kFirstReferenceTrim = 0x10;
@@ -55,8 +54,7 @@ CaliTree tree()
         {.referenceType = kInputsByHand,
          .positivePoint = L"TP22",
          .negativePoint = L"TP55",
-         .firstReferenceTrim = kFirstReferenceTrim,
-         .inputState = kClockedInputs.state.state},
+         .firstReferenceTrim = kFirstReferenceTrim},
         TwoPointModule::channelPoints(kInputs.channels, kInputs.ranges,
                                       {.description = kChannelPoint, .value = RestingValue::Code}));
 }

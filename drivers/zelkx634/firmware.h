@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductKX634, L"KX-634"}},
-    .versionAt = 0x14,
     .link = MailboxLinkSpec{.command = MailboxCommand::TwoWrites, .pause = 10},
 };
 

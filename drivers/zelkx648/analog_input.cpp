@@ -38,18 +38,8 @@ constexpr uint32_t kSmallestDivider = 99;
 
 ErrorCode Kx648Inputs::property(const PropertyAccess& access)
 {
-    if (access.reads()) {
-        return AutoConvertInputs::property(access);
-    }
-    if (access.id == CFG_ChannelCount || access.id == CFG_OrderOfChannels) {
-        return ErrorPropReadOnly;
-    }
-    const ErrorCode result = AutoConvertInputs::property(access);
-    if (!ZelFailed(result) &&
-        (access.id == CFG_SaiAutoConvertChannelStart || access.id == CFG_SaiAutoConvertChannelCount)) {
-        paceChanged();
-    }
-    return result;
+    const bool isReadOnly = access.id == CFG_ChannelCount || access.id == CFG_OrderOfChannels;
+    return isReadOnly && !access.reads() ? ErrorPropReadOnly : AutoConvertInputs::property(access);
 }
 
 ErrorCode Kx648Inputs::readChannels(uint32_t start, uint32_t count, void* raw, double* scaled)

@@ -35,7 +35,6 @@ constexpr SignalDrop kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1, S
 
 constexpr RecordRingLayout kInputRecords = {
     .table = 404,
-    .entries = 1024,
     .record = kStampedRecord,
     .timeBase = kTimeBase,
     .current = 392,
@@ -83,6 +82,7 @@ protected:
     uint32_t calibrationPair(uint32_t channel, const VRG_INFO& range) const override;
     void storePace(double rate) override;
     void loadPace() override;
+    void convertedChannelsChanged() override { paceChanged(); }
 
 private:
     void switchChannels(bool on);

@@ -15,7 +15,6 @@ constexpr TwoPointSpec kCard = {
     .ranges = std::span(kInputRanges).first(4),
     .settlingTime = 500,
     .sampleGap = 1,
-    .sharedCodes = 156,
     .pairs = 4,
 };
 constexpr uint32_t kFirstReferenceTrim = 8;
@@ -34,8 +33,7 @@ CaliTree tree()
     return TwoPointModule::treeOf({.referenceType = kOutputsByHand,
                                    .positivePoint = L"TP1101",
                                    .negativePoint = L"TP1102",
-                                   .firstReferenceTrim = kFirstReferenceTrim,
-                                   .inputState = kClockedInputs.state.state},
+                                   .firstReferenceTrim = kFirstReferenceTrim},
                                   std::move(points));
 }
 

@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductKX648, L"KX-648"}},
-    .versionAt = 0x14,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{.command = MailboxCommand::TwoWrites, .pause = 10},
 };

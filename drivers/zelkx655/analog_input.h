@@ -38,20 +38,9 @@ public:
     Unread unread() const override;
 };
 
-constexpr BufferedInputSpec kClockedInputs = {
-    .kind = kAnalogInput,
-    .settings = firstGenerationInputSettings(0x100),
-    .state = {.settings = 0xA0, .state = 0x134, .length = 0x140, .overrun = 0x160, .events = 0x3C8},
-    .sampleSize = 4,
-    .ring = RingMemory::Kernel,
-    .progress = progress<UnitRing, kInputPointers>,
-    .sizing = {.mostSamples = 0x780000, .repeats = repeatUpToCycles},
-    .clockSources = kFirstGenerationClockSources,
-    .clock = {.rates = {0.0233, 800e3}, .sharing = RateSharing::Even, .timeBase = 100e6},
-    .scanWraps = true,
-    .triggers = {.sources = {kFirstGenerationTriggerSources, kFirstGenerationTrigger1Sources},
-                 .delay = DelayCount::Unsigned},
-};
+constexpr BufferedInputSpec kClockedInputs = firstGenerationInput(
+    0x100, {.settings = 0xA0, .state = 0x134, .length = 0x140, .overrun = 0x160, .events = 0x3C8},
+    progress<UnitRing, kInputPointers>, 800e3, DelayCount::Unsigned);
 
 class Kx655Inputs : public FirstGenerationInputs {
 public:

@@ -4,18 +4,7 @@
 
 #include "drivers/common/analog/first_generation_outputs.h"
 
-constexpr AoSpec kOutputs = {
-    .channels = 2,
-    .highestCode = 0xFFF,
-    .codeShift = 20,
-    .registers = kFirstGenerationOutputRegisters,
-    .ranges = kCardOutputRanges,
-    .gains = 0x180,
-    .gainSize = 4,
-    .references = 0x188,
-    .getMap = WrongChannel::MeansLast,
-    .setMap = WrongChannel::MeansLast,
-};
+constexpr AoSpec kOutputs = cardOutputs(12, kFirstGenerationOutputRegisters, 0x180);
 
 constexpr BufferedOutputSpec kClockedOutputs = {
     .settings = firstGenerationOutputSettings(124),

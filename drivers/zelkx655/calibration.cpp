@@ -1,20 +1,14 @@
 #include "drivers/zelkx655/calibration.h"
 
-#include "drivers/zelkx655/analog_input.h"
-#include "drivers/zelkx655/analog_output.h"
-
 namespace {
 
 using Base = FirstGenerationCalibration;
 
 const FirstGenerationCaliSpec kCard = {
-    .codeBits = 12,
     .trims = {0, 2, 3, 4, 9, 10, 11, 12},
     .selectors = {0x300, 0, 0x100, 0, 0x200, 0, 0, 0, 0, 0x500, 0x700, 0x400, 0x600},
     .alwaysSelects = true,
     .afterInputCode = 5,
-    .inputState = kClockedInputs.state.state,
-    .outputState = kClockedOutputs.state.state,
 };
 
 constexpr uint32_t kInputRun = 0x11;

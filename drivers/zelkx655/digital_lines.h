@@ -5,7 +5,6 @@
 #include "drivers/common/digital/first_generation_lines.h"
 
 constexpr FirstGenerationSheet kDigitalLines = {
-    .firmwareVersion = 0x20,
     .settings = 0x25C,
     .withFixedPorts = ProductQD655B,
     .withOpenStates = {ProductKX655},

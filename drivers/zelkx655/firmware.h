@@ -10,6 +10,6 @@ constexpr std::initializer_list<FwModel> kFirmwareModels = {
     {ProductQD655B, L"QD-655", L"QD-655B"},
 };
 
-constexpr FwSpec kFirmware = firstGenerationFirmware(kFirmwareModels, 0x20);
+constexpr FwSpec kFirmware = firstGenerationFirmware(kFirmwareModels);
 
 #endif

@@ -32,20 +32,9 @@ constexpr PointerRingLayout kInputPointers = {
 
 constexpr BufferedInputSpec clockedInputs(double highestRate)
 {
-    return {
-        .kind = kAnalogInput,
-        .settings = firstGenerationInputSettings(0),
-        .state = {.settings = 0xB4, .state = 0x148, .length = 0x150, .overrun = 0x170, .events = 0x3DC},
-        .sampleSize = 4,
-        .ring = RingMemory::Kernel,
-        .progress = progress<PointerRing, kInputPointers>,
-        .sizing = {.mostSamples = 0x780000, .repeats = repeatUpToCycles},
-        .clockSources = kFirstGenerationClockSources,
-        .clock = {.rates = {0.0233, highestRate}, .sharing = RateSharing::Even, .timeBase = 100e6},
-        .scanWraps = true,
-        .triggers = {.sources = {kFirstGenerationTriggerSources, kFirstGenerationTrigger1Sources},
-                     .delay = DelayCount::Signed},
-    };
+    return firstGenerationInput(
+        0, {.settings = 0xB4, .state = 0x148, .length = 0x150, .overrun = 0x170, .events = 0x3DC},
+        progress<PointerRing, kInputPointers>, highestRate, DelayCount::Signed);
 }
 constexpr BufferedInputSpec kClockedInputs = clockedInputs(5e6);
 constexpr BufferedInputSpec kSlowClockedInputs = clockedInputs(1e6);

@@ -4,18 +4,7 @@
 
 #include "drivers/common/analog/first_generation_outputs.h"
 
-constexpr AoSpec kOutputs = {
-    .channels = 2,
-    .highestCode = 0xFFFF,
-    .codeShift = 16,
-    .registers = kFirstGenerationOutputRegisters,
-    .ranges = kCardOutputRanges,
-    .gains = 0x190,
-    .gainSize = 4,
-    .references = 0x198,
-    .getMap = WrongChannel::MeansLast,
-    .setMap = WrongChannel::MeansLast,
-};
+constexpr AoSpec kOutputs = cardOutputs(16, kFirstGenerationOutputRegisters, 0x190);
 
 constexpr BufferedOutputSpec kClockedOutputs = {
     .settings = firstGenerationOutputSettings(128),

@@ -1,8 +1,5 @@
 #include "drivers/zelkx679/calibration.h"
 
-#include "drivers/zelkx679/analog_input.h"
-#include "drivers/zelkx679/analog_output.h"
-
 namespace {
 
 using enum Kx679Calibration::Trim;
@@ -10,13 +7,10 @@ using enum FirstGenerationCalibration::Source;
 using enum FirstGenerationCalibration::Span;
 
 const FirstGenerationCaliSpec kCard = {
-    .codeBits = 16,
     .trims = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12},
     .selectors = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0x500, 0x700, 0x400, 0x600},
     .afterInputCode = 20,
     .afterOutputMiss = 1,
-    .inputState = kClockedInputs.state.state,
-    .outputState = kClockedOutputs.state.state,
 };
 
 constexpr uint32_t kReferenceSection = 0x101;

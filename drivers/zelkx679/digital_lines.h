@@ -5,7 +5,6 @@
 #include "drivers/common/digital/first_generation_lines.h"
 
 constexpr FirstGenerationSheet kDigitalLines = {
-    .firmwareVersion = 0x24,
     .settings = 0x270,
     .withFixedPorts = ProductQD679_845,
     .withOpenStates = {ProductKX679, ProductKX679H},

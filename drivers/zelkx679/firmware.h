@@ -11,6 +11,6 @@ constexpr std::initializer_list<FwModel> kFirmwareModels = {
     {ProductQD679_845, L"QD-679"},
 };
 
-constexpr FwSpec kFirmware = firstGenerationFirmware(kFirmwareModels, 0x24);
+constexpr FwSpec kFirmware = firstGenerationFirmware(kFirmwareModels);
 
 #endif

@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductKX693, L"KX-693"}, {ProductKX693L, L"KX-693L"}},
-    .versionAt = 0x20,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{.command = MailboxCommand::TwoWrites, .pause = 10},
 };

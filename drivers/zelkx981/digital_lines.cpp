@@ -6,11 +6,6 @@ namespace {
 
 constexpr uint32_t kMostPorts = 2;
 
-constexpr EventRow kOwnEvents[] = {
-    {.id = EvtDiintChannel000, .word = 1, .count = kMostPorts, .idStep = kPortWidth, .wordStep = 3},
-    {.id = EvtDiCosintPort000, .word = 2, .count = kMostPorts, .wordStep = 3},
-    {.id = EvtDiPmintPort000, .word = 3, .count = kMostPorts, .wordStep = 3},
-};
 constexpr EventRow kOtherEvents[] = {{EvtPropertyChanged, 0}};
 
 DioSpec describe(const DaqKernStub& kernel)
@@ -28,7 +23,7 @@ DioSpec describe(const DaqKernStub& kernel)
         .pattern = {.masks = {0xCA, patterns}, .values = {0xCC, patterns}},
         .events =
             {0x1C4,
-             kOwnEvents,
+             kPortEvents<1, kMostPorts>,
              kOtherEvents,
              {.first = 0xB2, .size = 4, .ports = inputs, .unused = interrupts + patterns + changes == 0}},
     };

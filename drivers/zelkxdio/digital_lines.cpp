@@ -15,11 +15,6 @@ enum FreezeCommand : uint32_t { EnableFreeze = 0, DisableFreeze = 1, PollFreezeS
 constexpr EvenTimes kKx492Times(60);
 
 constexpr uint32_t kCountedPorts = 12; // whose events have pending words
-constexpr EventRow kOwnEvents[] = {
-    {.id = EvtDiintChannel000, .word = 1, .count = kCountedPorts, .idStep = kPortWidth, .wordStep = 3},
-    {.id = EvtDiCosintPort000, .word = 2, .count = kCountedPorts, .wordStep = 3},
-    {.id = EvtDiPmintPort000, .word = 3, .count = kCountedPorts, .wordStep = 3},
-};
 constexpr EventRow kOtherEvents[] = {{EvtPropertyChanged, 0}, {EvtCntOneShot0, 37, 8}, {EvtCntTimer0, 45, 8}};
 
 // The ports from a register on, as far as they lie within the card's page.
@@ -56,7 +51,7 @@ DioSpec describe(const DaqKernStub& kernel)
         .pattern = {.masks = {0x620, patterns}, .values = {0x630, patterns}},
         .events =
             {0x9D8,
-             kOwnEvents,
+             kPortEvents<1, kCountedPorts>,
              kOtherEvents,
              {.first = 0x2C4, .size = 18, .ports = inputs, .unused = interrupts + patterns + changes == 0}},
     };

@@ -13,7 +13,6 @@ constexpr FwSpec kFirmware = {
             {ProductKX438, L"KX-438"},
             {ProductKX459, L"KX-459"},
         },
-    .versionAt = 0x20,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{.address = 0x200000, .command = MailboxCommand::TwoWrites, .pause = 10},
 };
@@ -26,14 +25,12 @@ constexpr FwSpec kFirmwareFromZero = {
             {ProductKX412, L"KX-412", nullptr, kFirstBoard},
             {ProductKX412, L"KX-412-BE"},
         },
-    .versionAt = 0x20,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{.command = MailboxCommand::TwoWrites, .pause = 10},
 };
 
 constexpr FwSpec kSlowFirmware = {
     .models = {{ProductKX416, L"KX-416"}},
-    .versionAt = 0x20,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{.command = MailboxCommand::TwoWrites, .slowCopy = true, .pause = 10},
 };

@@ -12,7 +12,6 @@ constexpr FwSpec kFirmware = {
             {ProductKX474H, L"KX-474H", nullptr, kFirstBoard},
             {ProductKX474H, L"KX-474H-BE"},
         },
-    .versionAt = 0x20,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{.command = MailboxCommand::TwoWrites, .pause = 10},
 };
@@ -30,7 +29,6 @@ constexpr FwSpec kSlowFirmware = {
             {ProductKX409AH, L"KX-409AH"},
             {ProductKX409DH, L"KX-409DH"},
         },
-    .versionAt = 0x20,
     .description = kFpgaCodeUnspaced,
     .link = MailboxLinkSpec{.command = MailboxCommand::TwoWrites, .slowCopy = true, .pause = 10},
 };

@@ -41,7 +41,6 @@ constexpr SignalDrop kTrigger1Sources[] = {SignalNone, SignalExternalTrigger1};
 
 constexpr RecordRingLayout kInputRecords = {
     .table = 0x174,
-    .entries = 1024,
     .record = {.size = 44,
                .flags = 4,
                .closed = 0x08000000,
@@ -62,19 +61,7 @@ uint64_t repeatForTwoSeconds(const RingDemand& demand, uint64_t samples);
 
 constexpr BufferedInputSpec kClockedInputs = {
     .kind = kAnalogInput,
-    .settings = {.size = 132,
-                 .command = FixedWord{0, 0x100},
-                 .scanStart = 4,
-                 .scanCount = 8,
-                 .enabledChannels = 12,
-                 .clockSource = 16,
-                 .rate = 20,
-                 .sectionLength = 32,
-                 .askedSectionLength = 36,
-                 .sectionCount = 40,
-                 .cycles = 44,
-                 .sampleCount = 48,
-                 .triggers = {52, 92}},
+    .settings = settingsWithAskedLength(132, 52, 92),
     .state = {.settings = 0xAC, .state = 0x134, .length = 0x138, .overrun = 0x150, .events = 0xB278},
     .sampleSize = 2,
     .ring = RingMemory::Process,

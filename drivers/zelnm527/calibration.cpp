@@ -34,7 +34,6 @@ constexpr TwoPointSpec card(uint32_t channels)
         .ranges = kInputRanges,
         .settlingTime = kSettlingTime,
         .readsPerSample = 20,
-        .sharedCodes = 0x68,
         .pairs = channels,
     };
 }
@@ -81,7 +80,6 @@ CaliTree tree(uint32_t channelCount)
                        {references, channels}}},
         .unlisted = {.limits = kCodes},
         .goldBackup = true,
-        .clockedStates = {kClockedInputs.state.state},
     };
 }
 

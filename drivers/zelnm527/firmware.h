@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductNM527, L"NM-527"}, {ProductNM527L, L"NM-527L"}},
-    .versionAt = 0x14,
     .englishOnly = true,
     .link = MailboxLinkSpec{.address = 0x400000, .command = MailboxCommand::AddressFirst},
 };

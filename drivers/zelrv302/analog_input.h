@@ -27,7 +27,6 @@ constexpr SignalDrop kClockSources[] = {SignalInternalClock, SignalExternalClock
 
 constexpr RecordRingLayout kInputRecords = {
     .table = 0xA4,
-    .entries = 1024,
     .record = {.size = 24, .flags = 0, .closed = 0x2, .offset = 4, .written = 8, .read = 16, .countSize = 8},
     .current = 0x94,
     .recordCount = 0x90,

@@ -98,6 +98,5 @@ CaliTree Rv302Calibration::tree(const Rv302CaliSpec& spec)
     return {
         .solutions = {byHand, {2, kAutomaticInputs, texts::kInputs, kOutputsFirst, {amplifier, converter}}},
         .goldBackup = true,
-        .clockedStates = {kClockedInputs302.state.state},
     };
 }

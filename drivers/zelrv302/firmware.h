@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductRV302, L"RV-302", L"RV-302A"}, {ProductRV318, L"RV-318", L"RV-318B"}},
-    .versionAt = 0x14,
     .englishOnly = true,
     .link =
         PolledLinkSpec{

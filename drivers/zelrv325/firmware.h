@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductRV325, L"RV-325-CE"}},
-    .versionAt = 0x14,
     .link = kDigitalModuleLink,
 };
 

@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductRV339BE, L"RV-339-BE"}, {ProductRV339LBE, L"RV-339L-BE"}},
-    .versionAt = 0x14,
     .description = {L"RV-339/339L-B FPGA code", kFpgaCode.simplified, kFpgaCode.traditional},
     .foreignFile = kFwMismatch,
     .abortsWhenReady = true,

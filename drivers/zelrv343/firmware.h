@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductRV343, L"RV-343-CE"}},
-    .versionAt = 0x14,
     .foreignFile = kFwMismatch,
     .link = kDigitalModuleLink,
 };

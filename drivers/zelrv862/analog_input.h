@@ -28,7 +28,6 @@ constexpr Synthesizer kSynthesizer = vibrationClock(kVibrationBands);
 
 constexpr RecordRingLayout kInputRecords = {
     .table = 0x104,
-    .entries = 1024,
     .record = kStampedRecord,
     .timeBase = {.hostTime = 0x20, .origin = 0x18, .frequency = 100e6},
     .current = 0xF4,

@@ -2,8 +2,6 @@
 
 #include <math.h>
 
-#include "drivers/common/device/device_module.h"
-
 namespace {
 
 constexpr uint32_t kCodeMask = 0xFFFFFF;

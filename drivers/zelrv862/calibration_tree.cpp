@@ -109,7 +109,6 @@ CaliTree Rv862Calibration::tree()
         .solutions = {{1, kAutomaticInputs, kSolution, kInputsFirst, {references(), inputs, outputs}}},
         .translated = true,
         .goldBackup = true,
-        .clockedStates = {kClockedInputs.state.state, kClockedOutputs.state.state},
         .sectionCodes = 2,
         .runsShowOldCodes = true,
     };

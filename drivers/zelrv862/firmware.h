@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductRV862, L"RV-862"}},
-    .versionAt = 0x14,
     .link = PacedLinkSpec{.sectors = 11},
 };
 

@@ -51,14 +51,6 @@ ErrorCode Rv874Inputs::property(const PropertyAccess& access)
         return ErrorPropNotSpted;
     case CFG_SaiAutoConvertClockRate: // nobody hears of a change
         return AutoConvertInputs::property({access.id, access.size, access.buffer, access.flags & ~NtfNow});
-    case CFG_SaiAutoConvertChannelStart:
-    case CFG_SaiAutoConvertChannelCount: {
-        const ErrorCode result = AutoConvertInputs::property(access);
-        if (!access.reads() && !ZelFailed(result)) {
-            storeConvertedChannels();
-        }
-        return result;
-    }
     default:
         return AutoConvertInputs::property(access);
     }
@@ -70,7 +62,7 @@ uint32_t Rv874Inputs::mostConverted() const
     return std::min(channelCount(), channels() - firstConverted());
 }
 
-void Rv874Inputs::storeConvertedChannels()
+void Rv874Inputs::convertedChannelsChanged()
 {
     const uint32_t count = std::clamp(m_kernel.read<uint32_t>(m_autoConvert.count), 1u, mostConverted());
     m_kernel.store(kAutoConvertMask, ((1u << count) - 1) << firstConverted());

@@ -79,9 +79,7 @@ public:
 protected:
     ErrorCode property(const PropertyAccess& access) override;
     uint32_t mostConverted() const override;
-
-private:
-    void storeConvertedChannels();
+    void convertedChannelsChanged() override;
 };
 
 #endif

@@ -81,7 +81,6 @@ CaliTree tree()
         .solutions = {inputs},
         .translated = true,
         .goldBackup = true,
-        .clockedStates = {kClockedInputs.state.state},
         .savesWhileAdjusting = true,
     };
 }

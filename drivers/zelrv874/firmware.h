@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductRV874, L"RV-874"}},
-    .versionAt = 0x1C,
     .foreignFile = kFwMismatch,
     .link = PacedLinkSpec{.address = 0x10000, .sectors = 9, .closingSteps = 1},
 };

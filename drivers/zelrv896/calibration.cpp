@@ -1,7 +1,6 @@
 #include "drivers/zelrv896/calibration.h"
 
 #include "drivers/common/calibration/cali_texts.h"
-#include "drivers/common/device/device_module.h"
 #include "drivers/zelrv896/analog_output.h"
 
 namespace {
@@ -105,7 +104,6 @@ CaliTree tree()
         .solutions = {outputs},
         .translated = true,
         .goldBackup = true,
-        .clockedStates = {kClockedOutputs.state.state},
     };
 }
 

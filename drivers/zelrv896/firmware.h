@@ -6,7 +6,6 @@
 
 constexpr FwSpec kFirmware = {
     .models = {{ProductRV896, L"RV-896"}},
-    .versionAt = 0x14,
     .foreignFile = kFwMismatch,
     .abortsWhenReady = true,
     .link = PacedLinkSpec{.address = 0x10000, .sectors = 9, .erasesShown = true, .closingSteps = 1},

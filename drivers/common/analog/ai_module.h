@@ -62,6 +62,7 @@ public:
     ErrorCode beforeStart(RunMode& mode) override;
 
     // For the other parts of the driver, which hold the device's lock.
+    bool isRunning() const { return m_buffered.state() == Running; } // clocked acquisition
     const AiSpec& spec() const { return m_spec; }
     uint32_t settingOf(Setting setting, uint32_t channel) const; // in force
     const VRG_INFO& rangeOf(uint32_t channel) const;             // that its map was built for

@@ -43,7 +43,9 @@ ErrorCode AutoConvertInputs::channelsProperty(const PropertyAccess& access, uint
         return result;
     }
     m_kernel.store(offset, value);
-    return notify(access, adjust(value));
+    const ErrorCode result = notify(access, adjust(value));
+    convertedChannelsChanged();
+    return result;
 }
 
 void AutoConvertInputs::storePace(double rate)

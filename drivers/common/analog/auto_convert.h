@@ -34,6 +34,8 @@ protected:
     // Does so at once, unless a clocked acquisition has the converters: then the next read has to.
     void paceChanged();
     bool m_paceDeferred = false;
+    // A program has written which channels are converted.
+    virtual void convertedChannelsChanged() {}
 
     // Of all conversions together. Without a rate, which nobody has set then, they are as fast as can be.
     uint32_t dividerOf(double rate) const;

@@ -27,21 +27,33 @@ constexpr SignalDrop kFirstGenerationTriggerSources[] = {SignalNone, SignalAnalo
 constexpr SignalDrop kFirstGenerationTrigger1Sources[] = {SignalNone, SignalAnalogTrigger1,
                                                           SignalExternalTrigger1};
 
-// The settings of clocked acquisition.
-constexpr InputSettingsLayout firstGenerationInputSettings(uint32_t command)
+// Clocked acquisition, whose settings differ in the command alone.
+constexpr BufferedInputSpec firstGenerationInput(uint32_t command, const InputStateLayout& state,
+                                                 MakeProgress progress, double highestRate, DelayCount delay)
 {
     return {
-        .size = 144,
-        .command = FixedWord{0, command},
-        .scanStart = 4,
-        .scanCount = 8,
-        .clockSource = 28,
-        .rate = 32,
-        .sectionLength = 48,
-        .sectionCount = 52,
-        .cycles = 56,
-        .sampleCount = 60,
-        .triggers = {64, 104},
+        .kind = kAnalogInput,
+        .settings = {.size = 144,
+                     .command = FixedWord{0, command},
+                     .scanStart = 4,
+                     .scanCount = 8,
+                     .clockSource = 28,
+                     .rate = 32,
+                     .sectionLength = 48,
+                     .sectionCount = 52,
+                     .cycles = 56,
+                     .sampleCount = 60,
+                     .triggers = {64, 104}},
+        .state = state,
+        .sampleSize = 4,
+        .ring = RingMemory::Kernel,
+        .progress = progress,
+        .sizing = {.mostSamples = 0x780000, .repeats = repeatUpToCycles},
+        .clockSources = kFirstGenerationClockSources,
+        .clock = {.rates = {0.0233, highestRate}, .sharing = RateSharing::Even, .timeBase = 100e6},
+        .scanWraps = true,
+        .triggers = {.sources = {kFirstGenerationTriggerSources, kFirstGenerationTrigger1Sources},
+                     .delay = delay},
     };
 }
 

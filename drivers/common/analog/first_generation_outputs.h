@@ -3,7 +3,7 @@
 #define FIRST_GENERATION_OUTPUTS_H
 
 #include "drivers/common/analog/buffered_ao_module.h"
-#include "drivers/common/analog/output_ranges.h"
+#include "drivers/common/analog/card_outputs.h"
 
 // The registers of their output clock. An instant write takes the outputs away from it.
 enum class OutputPacer : uint32_t {

@@ -33,7 +33,6 @@ constexpr BufferedInputSpec pciInput(const InputSettingsLayout& settings, const 
 template <uint32_t state>
 constexpr RecordRingLayout kPciInputRecords = {
     .table = state + 0x3C,
-    .entries = 1024,
     .record = kPlainRecord,
     .current = state + 0x28,
     .recordCount = state + 0x24,

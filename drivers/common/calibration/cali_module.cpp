@@ -140,7 +140,7 @@ ErrorCode CaliModule::readCodes(const CaliSubject& subject, CaliCodes& codes)
 
 bool CaliModule::anyClockedWorkRuns() const
 {
-    return std::ranges::any_of(m_tree.clockedStates, [this](uint32_t at) { return runsClocked(at); });
+    return (m_inputs && m_inputs->isRunning()) || (m_outputs && m_outputs->isRunning());
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -218,8 +218,7 @@ protected:
     CaliCodes look(const CaliSubject& subject);
 
     CaliWork work() const;
-    bool runsClocked(uint32_t stateAt) const { return m_kernel.read<uint32_t>(stateAt) == Running; }
-    bool anyClockedWorkRuns() const;     // of those that the tree names
+    bool anyClockedWorkRuns() const;     // of the analog modules
     const CaliSubject* adjusted() const; // null outside an adjustment
     std::optional<CaliCodes> shown(ObjectId id) const;
     CaliState stateOf(ObjectId id) const; // without reporting it

@@ -128,9 +128,6 @@ struct CaliTree {
     CaliSubject unlisted = {};    // texts and limits of subject ids that no list hands out
     bool translated = false;      // programs can choose the language
     bool goldBackup = false;
-
-    // Words of the shared block that hold the `ControlState` of clocked work, beside which nothing may start.
-    std::vector<uint32_t> clockedStates = {};
     uint32_t pauseBeforeLook = 0; // milliseconds before the codes of a subject are read for its state
 
     // Where families answer programs differently

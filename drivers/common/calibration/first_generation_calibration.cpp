@@ -227,7 +227,7 @@ ErrorCode FirstGenerationCalibration::save()
 
 bool FirstGenerationCalibration::clockedWorkRuns(const CaliSection& section) const
 {
-    return runsClocked(m_spec.inputState) || (usesOutputs(section) && runsClocked(m_spec.outputState));
+    return m_inputs->isRunning() || (usesOutputs(section) && m_outputs->isRunning());
 }
 
 // The path that an adjustment measures goes through all inputs, and both outputs have one range.
@@ -346,7 +346,7 @@ ErrorCode FirstGenerationCalibration::cleanUp(CaliWork)
 std::optional<double> FirstGenerationCalibration::measure() const
 {
     const uint32_t window = RegWindow::page(1);
-    const uint32_t shift = 32 - m_spec.codeBits;
+    const int shift = std::countr_zero(fullScale());
     return mean(kSamples, [&] { return m_registers.read<uint32_t>(window) >> shift; });
 }
 
@@ -400,7 +400,7 @@ bool FirstGenerationCalibration::calibrateOutput(const CaliSubject& subject, Cal
 {
     const CaliPlace& place = subject.place;
     const uint32_t trim = subject.trims[0];
-    const double target = testSample(place) >> (32 - m_spec.codeBits);
+    const double target = testSample(place) >> std::countr_zero(fullScale());
     const auto tryCode = [&] {
         writeAtOnce(trim, m_spec.selectors[trim] | codes.codes[0]);
         return measure();

@@ -29,15 +29,12 @@ constexpr const wchar_t* kMeterAtOutput =
 // clang-format on
 
 struct FirstGenerationCaliSpec {
-    uint32_t codeBits;
     std::initializer_list<uint32_t> trims; // all that are saved
     // Some trims take a selector with their code: in all writes, or only in the search for the outputs
     std::array<uint32_t, 13> selectors;
     bool alwaysSelects = false;
     uint32_t afterInputCode;      // milliseconds in a sweep
     uint32_t afterOutputMiss = 0; // likewise
-    uint32_t inputState;          // in the shared block
-    uint32_t outputState;
 };
 
 class FirstGenerationCalibration : public CardCaliModule {
@@ -136,7 +133,7 @@ protected:
     void write(std::initializer_list<std::pair<Register, uint32_t>> values);
     uint32_t read(Register offset) const { return get({offset}); }
     void setOutput(uint32_t channel, uint32_t sample);
-    uint32_t fullScale() const { return ~(0xFFFFFFFF >> m_spec.codeBits); }
+    uint32_t fullScale() const { return m_inputs->spec().codeMask; }
 
     std::optional<double> measure() const;
     // Whether a measurement is within the window, without its ends. No code is right if not.

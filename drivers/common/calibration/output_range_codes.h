@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <span>
 
-#include "drivers/common/analog/output_ranges.h"
+#include "drivers/common/analog/card_outputs.h"
 
 constexpr std::span<const VRG_INFO> kCalibratedOutputRanges = std::span(kCardOutputRanges).first(4);
 

@@ -1,7 +1,5 @@
 #include "drivers/common/calibration/pci_cali_module.h"
 
-#include <math.h>
-
 #include "drivers/common/analog/input_ranges.h"
 #include "drivers/common/calibration/output_range_codes.h"
 #include "drivers/common/device/device_module.h"
@@ -13,7 +11,6 @@ namespace {
 enum Source : uint32_t { Terminals = 0, Ground = 4, Reference = 5, FirstOutput = 6 };
 
 constexpr RegisterField kInputControl = {0x150};
-constexpr uint32_t kFirstSample = 0x154;
 constexpr uint32_t kSettingsStep = 16;
 constexpr uint32_t kGainBits = 0x0FF; // in a channel's settings
 constexpr uint32_t kOffForCalibration = 0x400;
@@ -37,7 +34,7 @@ void PciCaliModule::setInputs(ValueRange range)
 {
     const uint32_t gain = std::ranges::find(kPciInputRanges, uint32_t(range), &VRG_INFO::VrgType)->Gain;
     set(kInputControl, 0);
-    for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
+    for (uint32_t channel = 0; channel < m_inputs->channels(); channel++) {
         const RegisterField settings = {m_spec.channelSettings + channel * kSettingsStep};
         borrow(settings, range == V_Neg5To5 ? 0 : (get(settings) & ~(kGainBits | kOffForCalibration)) | gain);
     }
@@ -45,7 +42,8 @@ void PciCaliModule::setInputs(ValueRange range)
 
 std::optional<double> PciCaliModule::meanOfInput(uint32_t count) const
 {
-    const RegisterField sample = {kFirstSample, 4, ~(0xFFFFFFFF >> m_spec.codeBits)};
+    const AiSpec& spec = m_inputs->spec();
+    const RegisterField sample = {spec.sampleRegisters.first, 4, spec.codeMask};
     return mean(count, [&] { return get(sample); });
 }
 
@@ -207,7 +205,7 @@ PciCaliModule::TrimGoal PciCaliModule::outputGoal(const CaliSubject& subject, Ca
 {
     const CaliPlace& place = subject.place;
     const uint32_t point = pointOf(place, kind);
-    const double asInput = isBipolar(*place.range) ? 2 * point - ldexp(1, int(m_spec.codeBits)) : point;
+    const double asInput = isBipolar(*place.range) ? 2.0 * point - m_outputs->spec().highestCode - 1 : point;
     const auto read = [this, &place, point] {
         borrow(outputCode(place), point << m_spec.outputs->codeShift);
         return measure();

@@ -24,11 +24,7 @@ struct PciCaliOutputs {
 struct PciCaliSpec {
     uint32_t dataSize; // of the trim port
     RegisterField source;
-    uint32_t channels;
     uint32_t channelSettings; // register of the first one
-    uint32_t codeBits;        // of inputs and outputs
-    uint32_t inputState;      // in the shared block
-    uint32_t outputState = 0;
 
     // The reference
     const wchar_t* positivePoint;

@@ -148,11 +148,9 @@ CaliTree pciCaliTree(const PciCaliSpec& spec, bool hasOutputs)
         .solutions = {reference(spec), automaticInputs(spec), manualInputs(spec)},
         .translated = true,
         .goldBackup = true,
-        .clockedStates = {spec.inputState},
     };
     if (hasOutputs) {
         addOutputs(tree, *spec.outputs);
-        tree.clockedStates.push_back(spec.outputState);
     }
     return tree;
 }

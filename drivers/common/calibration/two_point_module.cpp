@@ -90,7 +90,6 @@ CaliTree TwoPointModule::treeOf(const TenToOneVoltCard& card, std::vector<CaliSu
             {{1, kAutomaticInputs, texts::kInputsAutomatic, kReferencesThenChannels, {references, channels}}},
         .translated = true,
         .goldBackup = true,
-        .clockedStates = {card.inputState},
         .pauseBeforeLook = 10,
     };
 }
@@ -206,7 +205,7 @@ ErrorCode TwoPointModule::putCodesInForce()
         if (ErrorCode result = readTrim(number, code)) {
             return result;
         }
-        m_kernel.store(m_spec.sharedCodes + number * uint32_t(sizeof code), code);
+        m_kernel.store(m_inputs->spec().calibration.codes + number * uint32_t(sizeof code), code);
     }
     return reapply(m_inputs, {CFG_VrgTypeOfChannels});
 }

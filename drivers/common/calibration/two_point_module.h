@@ -25,9 +25,7 @@ struct TwoPointSpec {
     uint32_t readsPerSample = 1;      // of which the last one counts
     uint32_t sampleGap = 0;           // milliseconds
 
-    // The pairs of codes that the plug-in keeps in the shared block; none where the kernel driver does
-    uint32_t sharedCodes = 0;
-    uint32_t pairs = 0;
+    uint32_t pairs = 0; // of codes that the plug-in keeps in the shared block; 0: the kernel driver does
 };
 
 // A reference that is trimmed by hand
@@ -42,7 +40,6 @@ struct TenToOneVoltCard {
     const wchar_t* positivePoint;
     const wchar_t* negativePoint;
     uint32_t firstReferenceTrim;
-    uint32_t inputState; // in the shared block
 };
 
 class TwoPointModule : public CardCaliModule {

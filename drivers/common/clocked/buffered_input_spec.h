@@ -174,4 +174,16 @@ constexpr InputSettingsLayout pciInputSettings(uint32_t size, uint32_t trigger0 
     };
 }
 
+// The same with the section's length as the program wrote it, for cards that take multiples of 4 alone.
+constexpr InputSettingsLayout settingsWithAskedLength(uint32_t size, uint32_t trigger0 = 0,
+                                                      uint32_t trigger1 = 0)
+{
+    InputSettingsLayout settings = pciInputSettings(size, trigger0, trigger1);
+    settings.askedSectionLength = 36;
+    settings.sectionCount = 40;
+    settings.cycles = 44;
+    settings.sampleCount = 48;
+    return settings;
+}
+
 #endif

@@ -27,7 +27,7 @@ constexpr RecordLayout kStampedRecord = {
 // Fields of the shared block
 struct RecordRingLayout {
     uint32_t table;
-    uint32_t entries;
+    uint32_t entries = 1024; // of the table
     RecordLayout record;
     TimeBaseSpec timeBase = {}; // of the stamps
     uint32_t current;           // index of the record that the client reads

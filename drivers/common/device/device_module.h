@@ -43,6 +43,8 @@ public:
     RegWindow& registers() { return m_registers; }
     Mailbox& mailbox() { return m_mailbox; }
     TimeBase& timeBase() { return m_timeBase; }
+    // In every block it stands behind the board's version.
+    uint32_t firmwareVersion() const { return m_kernel.read<uint32_t>(m_spec.head.boardVersion + 4); }
 
     // A module that stands before the asking one in the device's description; null when there is none.
     template <class Module>

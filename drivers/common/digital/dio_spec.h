@@ -92,6 +92,14 @@ struct SnapshotRecords {
     bool unused = false; // on this card of the family, which has no interrupt of any kind
 };
 
+// The events of cards that have three for each port: its first line, a changed one, and a pattern.
+template <uint32_t firstWord, uint32_t ports>
+constexpr EventRow kPortEvents[] = {
+    {.id = EvtDiintChannel000, .word = firstWord, .count = ports, .idStep = kPortWidth, .wordStep = 3},
+    {.id = EvtDiCosintPort000, .word = firstWord + 1, .count = ports, .wordStep = 3},
+    {.id = EvtDiPmintPort000, .word = firstWord + 2, .count = ports, .wordStep = 3},
+};
+
 struct DioEvents {
     uint32_t words = 0;                    // the table of pending words in the block
     std::span<const EventRow> own = {};    // with a handle and a snapshot

@@ -8,17 +8,12 @@ namespace {
 constexpr uint32_t kPorts = 3;
 constexpr uint32_t kPortRegisters = 0x300; // a read gives the levels, a write sets the outputs
 
-constexpr EventRow kOwnEvents[] = {
-    {.id = EvtDiintChannel000, .word = 10, .count = kPorts, .idStep = kPortWidth, .wordStep = 3},
-    {.id = EvtDiCosintPort000, .word = 11, .count = kPorts, .wordStep = 3},
-    {.id = EvtDiPmintPort000, .word = 12, .count = kPorts, .wordStep = 3},
-};
-
-DioSpec describe(const DaqKernStub& kernel, const FirstGenerationSheet& sheet)
+DioSpec describe(DeviceModule& device, const FirstGenerationSheet& sheet)
 {
-    const bool fixed = kernel.productId() == sheet.withFixedPorts;
-    const bool hasOpenStates = std::ranges::count(sheet.withOpenStates, kernel.productId()) != 0 &&
-                               kernel.read<uint32_t>(sheet.firmwareVersion) >= sheet.openStatesSince;
+    const uint32_t product = device.kernel().productId();
+    const bool fixed = product == sheet.withFixedPorts;
+    const bool hasOpenStates = std::ranges::count(sheet.withOpenStates, product) != 0 &&
+                               device.firmwareVersion() >= sheet.openStatesSince;
     const uint32_t inputs = fixed ? 2 : kPorts;
     const uint32_t at = sheet.settings;
     return {
@@ -40,7 +35,7 @@ DioSpec describe(const DaqKernStub& kernel, const FirstGenerationSheet& sheet)
         .changeMasks = {at + 0x49, inputs},
         .pattern = {.masks = {at + 0x4C, inputs}, .values = {at + 0x4F, inputs}},
         .events = {at + 0x168,
-                   kOwnEvents,
+                   kPortEvents<10, kPorts>,
                    kFirstGenerationEvents,
                    {.first = at + 0x1E, .size = 5, .ports = inputs}},
     };
@@ -49,7 +44,7 @@ DioSpec describe(const DaqKernStub& kernel, const FirstGenerationSheet& sheet)
 } // namespace
 
 FirstGenerationLines::FirstGenerationLines(DeviceModule& device, const FirstGenerationSheet& sheet)
-    : DioModule(device, describe(device.kernel(), sheet))
+    : DioModule(device, describe(device, sheet))
 {
 }
 

@@ -8,7 +8,6 @@
 
 // Offsets in the block, and the products that differ.
 struct FirstGenerationSheet {
-    uint32_t firmwareVersion;
     uint32_t settings; // where those of the lines begin
 
     uint32_t withFixedPorts;

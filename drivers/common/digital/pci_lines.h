@@ -6,20 +6,24 @@
 #include "drivers/common/clocked/record_ring.h"
 #include "drivers/common/digital/buffered_dio_module.h"
 
+// The own events of 16 lines, from this pending word on.
+template <uint32_t firstWord>
+constexpr EventRow kPciPortEvents[] = {
+    {EvtDiintChannel000, firstWord, 16},
+    {EvtDiPmintPort000, firstWord + 16, 2},
+    {EvtBufferedDiDataReady, firstWord + 18},
+    {EvtBufferedDiOverrun, firstWord + 19},
+};
+
 constexpr Bounds kPciPortRates = {0.05, 1e6};
 constexpr double kPciPortTimeBase = 40e6;
 
 constexpr BufferedInputSpec pciPortInput(uint32_t settingsSize, InputStateLayout state, MakeProgress progress,
                                          std::span<const SignalDrop> clockSources)
 {
-    InputSettingsLayout settings = pciInputSettings(settingsSize);
-    settings.askedSectionLength = 36;
-    settings.sectionCount = 40;
-    settings.cycles = 44;
-    settings.sampleCount = 48;
     return {
         .kind = kDigitalInput,
-        .settings = settings,
+        .settings = settingsWithAskedLength(settingsSize),
         .state = state,
         .sampleSize = 1,
         .ring = RingMemory::Process,
@@ -68,7 +72,6 @@ constexpr std::initializer_list<SignalDrop> kLongPortClocks = {SignalInternalClo
 
 template <uint32_t settings>
 constexpr RecordRingLayout kLongPortRecords = {.table = settings + 0x94,
-                                               .entries = 1024,
                                                .record = kPlainRecord,
                                                .current = settings + 0x84,
                                                .recordCount = settings + 0x80};

@@ -82,7 +82,7 @@ FlashItem::FlashItem(DeviceModule& device, const FwSpec& spec, const FwModel& mo
     , m_kernel(device.kernel())
     , m_model(model)
     , m_mailbox(device.mailbox())
-    , m_version(m_kernel.read<uint32_t>(spec.versionAt))
+    , m_version(device.firmwareVersion())
 {
 }
 

@@ -37,7 +37,6 @@ constexpr Translated kColdReset = {
 
 struct FwSpec {
     std::initializer_list<FwModel> models; // the first that fits the device counts
-    uint32_t versionAt;                    // in the block
     bool englishOnly = false;              // programs cannot choose the language
     Translated description = kFpgaCode;
     Translated notice = kColdReset;
@@ -51,11 +50,10 @@ struct FwSpec {
 };
 
 // The multifunction cards of the first generation.
-constexpr FwSpec firstGenerationFirmware(std::initializer_list<FwModel> models, uint32_t versionAt)
+constexpr FwSpec firstGenerationFirmware(std::initializer_list<FwModel> models)
 {
     return {
         .models = models,
-        .versionAt = versionAt,
         .englishOnly = true,
         .notice = {L"Don't close or remove device during the download processing!"
                    L"Once the download is complete, please cold reset your computer!"},

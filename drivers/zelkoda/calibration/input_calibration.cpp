@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include "drivers/common/device/device_module.h"
-
 namespace {
 
 constexpr double kLargestError = 0.07; // of a sound converter, as a part of all codes

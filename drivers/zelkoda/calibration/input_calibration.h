@@ -65,10 +65,7 @@ private:
 
 class Koda214Calibration : public InputCalibration {
 public:
-    explicit Koda214Calibration(DeviceModule& device)
-        : InputCalibration(device, kCalibration214)
-    {
-    }
+    using InputCalibration::InputCalibration;
 
 protected:
     ErrorCode readAllCodes() override;
@@ -80,10 +77,7 @@ protected:
 // One run calibrates all channels, and an offset all thermometers that are wired alike.
 class Koda226Calibration : public InputCalibration {
 public:
-    explicit Koda226Calibration(DeviceModule& device)
-        : InputCalibration(device, kCalibration226)
-    {
-    }
+    using InputCalibration::InputCalibration;
 
 protected:
     bool keepConverting(uint32_t channel) override;
@@ -94,10 +88,7 @@ protected:
 // A section must be prepared before it is started.
 class Koda253Calibration : public InputCalibration {
 public:
-    explicit Koda253Calibration(DeviceModule& device)
-        : InputCalibration(device, kCalibration253)
-    {
-    }
+    using InputCalibration::InputCalibration;
 
     ErrorCode section_Prepare(ObjectId id) override;
     void section_BatchTerminate(ObjectId id) override;

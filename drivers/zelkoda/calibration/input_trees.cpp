@@ -104,14 +104,13 @@ CaliSection sectionOf(uint32_t id, const CalibratedRange& row, CaliSubject subje
     };
 }
 
-CaliTree treeOf(const CaliSolution& solution, CodeLimits limits, uint32_t clockedState)
+CaliTree treeOf(const CaliSolution& solution, CodeLimits limits)
 {
     return {
         .solutions = {solution},
         .solutionBits = 1,
         .unlisted = {.limits = limits},
         .goldBackup = true,
-        .clockedStates = {clockedState},
         .sectionCodes = 0,
         .runsShowOldCodes = true,
         .noSection = ErrorParamNotSpted,
@@ -122,7 +121,7 @@ CaliTree treeOf(const CaliSolution& solution, CodeLimits limits, uint32_t clocke
 
 // clang-format off
 constexpr InputCaliSpec kCalibration214 = {
-    kInputs214, kClockedInputs214.state.state, kCalibrated214, kLongCodes,
+    kInputs214, kCalibrated214, kLongCodes,
     L"1. Configure input range of the analog input channel to be calibrated.\r\n"
     L"2. Input an DC voltage within the range as specified in the following data.\r\n"
     L"+/- 0.1875V: Offset calibration(-0.01875mV ~ +0.01875mV) Gain calibration(+179.98125mV ~ +180.01875mV)\r\n"
@@ -134,12 +133,12 @@ constexpr InputCaliSpec kCalibration214 = {
     L"+/- 12V: Offset calibration(-1.2mV ~ +1.2mV) Gain calibration(+9.9988V ~ +10.0012V)\r\n"};
 
 constexpr InputCaliSpec kCalibration226 = {
-    kInputs226, kClockedInputs226.state.state, kCalibrated226, kLongCodes,
+    kInputs226, kCalibrated226, kLongCodes,
     L"1. Configure input range of the analog input channel to be calibrated.\r\n"
     L"2. Connect the specified resistance for gain calibration, NOT apply to offset calibration.\r\n"};
 
 constexpr InputCaliSpec kCalibration238 = {
-    kInputs238, kClockedInputs238.state.state, kCalibrated238, kWordCodes,
+    kInputs238, kCalibrated238, kWordCodes,
     L"1. Configure input range of the analog input channel to be calibrated.\r\n"
     L"2. Input an DC voltage or current within the range as specified in the following data:\r\n"
     L"+/- 10V : Offset calibration(-0.001V ~ +0.001V or short positive and negative terminal together) "
@@ -148,7 +147,7 @@ constexpr InputCaliSpec kCalibration238 = {
     L"Gain calibration(+19.998mA ~ +20.002mA)\r\n"};
 
 constexpr InputCaliSpec kCalibration253 = {
-    kInputs253, kClockedInputs253.state.state, kCalibrated253, kWordCodes,
+    kInputs253, kCalibrated253, kWordCodes,
     L"1. Configure input range of the analog input channel to be calibrated.\r\n"
     L"2. Input an DC voltage or current within the range as specified in the following data:\r\n"
     L"+/- 5V differential: Offset calibration(-0.0005V ~ +0.0005V) Gain calibration(+4.4995V ~ +4.5005V)\r\n"
@@ -179,7 +178,7 @@ CaliTree inputTree(const InputCaliSpec& spec)
             }
         }
     }
-    return treeOf(solution, spec.limits, spec.clockedState);
+    return treeOf(solution, spec.limits);
 }
 
 CaliTree bridgeTree()
@@ -201,5 +200,5 @@ CaliTree bridgeTree()
             }
         }
     }
-    return treeOf(solution, kLimits, kClockedInputs268.state.state);
+    return treeOf(solution, kLimits);
 }

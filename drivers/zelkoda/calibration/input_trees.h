@@ -14,7 +14,6 @@ struct CalibratedRange {
 
 struct InputCaliSpec {
     const AiSpec& inputs;
-    uint32_t clockedState;
     std::span<const CalibratedRange> ranges;
     CodeLimits limits;
     CaliText instruction;

@@ -62,7 +62,6 @@ CaliTree tree()
         .solutionBits = ~0u,
         .unlisted = {.instruction = kSpin, .limits = CodeLimits{0, 0}},
         .goldBackup = true,
-        .clockedStates = {kClockedOutputs249.state.state},
         .noSubject = ErrorParamOutOfRange,
         .noCodes = Success,
         .stopsAnyAdjustment = true,
