@@ -214,9 +214,9 @@ void Card::signal(EventId event)
     const auto handles = m_events.equal_range(event);
     for (auto handle = handles.first; handle != handles.second; ++handle) {
         const auto tell = [handle = handle->second] { EventDevice::get().signal(handle); };
-        whims.has(Whim::LateSignals) ? whims.delay(tell) : tell();
+        whims.has(Whim::LateSignals) ? whims.delay(Whims::Signals, tell) : tell();
         if (whims.has(Whim::RepeatedSignals)) {
-            whims.delay(tell);
+            whims.delay(Whims::Signals, tell);
         }
     }
 }
@@ -234,7 +234,7 @@ void Card::setRunState(uint32_t word, ControlState state)
         return;
     }
     m_hiddenEnds.insert(word);
-    whims.delay([=, this] {
+    whims.delay(Whims::States, [=, this] {
         if (m_hiddenEnds.erase(word) != 0) { // and no other run has begun
             block.set(word, state);
         }
@@ -286,7 +286,7 @@ bool Card::hesitates(Whim whim)
         return false;
     }
     if (!std::exchange(hesitation->second, true)) {
-        whims.delay([=, this] { m_hesitations.erase(whim); });
+        whims.delay(Whims::States, [=, this] { m_hesitations.erase(whim); });
     }
     return true;
 }

@@ -227,17 +227,17 @@ struct Kernel::Calls {
     static bool isLate()
     {
         MachineLock lock;
-        return running && running->m_whims.isLate();
+        return running && running->m_whims.isLate(Whims::States);
     }
 
-    // A driver that waits for what is late gets it.
+    // A driver that waits for what is late gets it, however busy the real machine is.
     static void pause(uint32_t microseconds)
     {
         constexpr uint32_t kStep = 200;
         if (const auto handler = pauseHandler()) {
             handler(microseconds);
         }
-        for (uint32_t passed = 0; passed < microseconds && isLate(); passed += kStep) {
+        while (isLate()) {
             realMachine.pause(kStep);
         }
         std::this_thread::yield();

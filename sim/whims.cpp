@@ -1,5 +1,7 @@
 #include "sim/whims.h"
 
+#include <algorithm>
+
 #include "sim/machine_lock.h"
 
 namespace sim {
@@ -32,28 +34,28 @@ void Whims::work(const std::stop_token& end)
         std::this_thread::sleep_for(kStep);
         const MachineLock lock;
         while (!m_delayed.empty() && m_delayed.begin()->first <= Clock::now()) {
-            m_delayed.extract(m_delayed.begin()).mapped()();
+            m_delayed.extract(m_delayed.begin()).mapped().second();
         }
     }
 }
 
-bool Whims::isLate() const
+bool Whims::isLate(Late what) const
 {
     const MachineLock lock;
-    return !m_delayed.empty();
+    return std::ranges::any_of(m_delayed, [=](const auto& each) { return each.second.first == what; });
 }
 
-void Whims::settle() const
+void Whims::settle(Late what) const
 {
-    while (isLate()) {
+    while (isLate(what)) {
         std::this_thread::sleep_for(kStep);
     }
 }
 
-void Whims::delay(std::function<void()> action)
+void Whims::delay(Late what, std::function<void()> action)
 {
     const auto delay = kShortestDelay + m_random() % (kLongestDelay - kShortestDelay);
-    m_delayed.emplace(Clock::now() + std::chrono::microseconds(delay), std::move(action));
+    m_delayed.emplace(Clock::now() + std::chrono::microseconds(delay), std::pair(what, std::move(action)));
 }
 
 bool Whims::interrupts()

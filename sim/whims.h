@@ -37,11 +37,12 @@ public:
     bool has(Whim whim) const { return m_chosen.contains(whim); }
 
     // What is late is so by some milliseconds of real time, whether the machine's clock stands still or not.
-    bool isLate() const;
-    void settle() const; // returns when nothing is late
+    enum Late { Signals, States }; // repeated signals, and all that a driver waits for by asking again
+    bool isLate(Late what) const;
+    void settle(Late what) const; // returns when nothing of that is late
 
     // For the machine, which is locked meanwhile.
-    void delay(std::function<void()> action);
+    void delay(Late what, std::function<void()> action);
     bool interrupts(); // the request that comes now
 
 private:
@@ -51,7 +52,7 @@ private:
 
     std::set<Whim> m_chosen;
     std::mt19937_64 m_random;
-    std::multimap<Clock::time_point, std::function<void()>> m_delayed;
+    std::multimap<Clock::time_point, std::pair<Late, std::function<void()>>> m_delayed;
     std::jthread m_worker;
 };
 

@@ -2,10 +2,10 @@
 #include "cscl/base/buffered_core.h"
 
 #include <algorithm>
-#include <thread>
 
 #include "cscl/base/event_monitor.h"
 #include "user/guarded.h"
+#include "user/platform.h"
 #include "xdev/event_status.h"
 #include "xdev/prop_access.h"
 #include "xdev/xdev_handles.h"
@@ -336,7 +336,7 @@ bool BufferedCore::awaitStop(const Lane& lane)
             return false;
         }
         lock.unlock();
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        zelPlatform.pause(1000);
         lock.lock();
     }
     return true;

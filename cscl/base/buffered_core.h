@@ -71,6 +71,9 @@ protected:
         ErrorCode takeTurn(Lane& lane, Clock::time_point end);
         // For a call of the module that takes its time.
         ErrorCode callUnlocked(const std::function<ErrorCode()>& call);
+        // Stops the hardware until no call of `runWithin` is in the module any more. One may not have got
+        // there yet.
+        void endCalls();
 
     private:
         BufferedCore& m_core;
@@ -181,6 +184,7 @@ protected:
     std::recursive_mutex m_mutex;
     Lane m_lanes[MAX_CNTR_CH_COUNT];       // with the lock
     std::atomic<uint32_t> m_scanCount = 1; // samples that belong together
+    uint32_t m_callsInModule = 0;          // of `runWithin`; with the lock
 
 private:
     // What a reader still wants.
@@ -233,7 +237,6 @@ private:
     // With the lock: who waits
     std::condition_variable_any m_changed;
     uint32_t m_visits = 0;
-    uint32_t m_handlersInModule = 0; // in a call of `runWithin`
 };
 
 #endif

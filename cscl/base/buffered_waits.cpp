@@ -74,22 +74,25 @@ ErrorCode BufferedCore::Visit::callUnlocked(const std::function<ErrorCode()>& ca
     return result;
 }
 
+void BufferedCore::Visit::endCalls()
+{
+    const auto haveEnded = [this] { return m_core.m_callsInModule == 0; };
+    while (!m_core.m_changed.wait_for(m_lock, kLongestWait, haveEnded)) {
+        m_core.withBuffer([this] { return m_core.stopModule(StopAtOnce); });
+    }
+}
+
 void BufferedCore::wake()
 {
     const Lock lock(m_mutex);
     m_changed.notify_all();
 }
 
-// The buffer stays until the handlers have returned, so one that waits in the module needs a stop. It may not
-// have got there yet.
+// The buffer stays until the handlers have returned, so one that waits in the module needs a stop.
 void BufferedCore::sendWaitersHome()
 {
-    Lock lock(m_mutex);
-    m_changed.notify_all();
-    while (m_handlersInModule != 0) {
-        withBuffer([this] { return stopModule(StopAtOnce); });
-        m_changed.wait_for(lock, kLongestWait);
-    }
+    wake();
+    Visit(*this).endCalls();
 }
 
 // ---------------------------------------------------------------------------------------------
@@ -112,10 +115,9 @@ ErrorCode BufferedCore::runWithin(Visit& visit, const std::function<ErrorCode()>
 {
     beginRun();
     const uint32_t thisRun = m_run.started;
-    const bool isHandler = KernEventMonitor::IsDispatcher();
-    m_handlersInModule += isHandler;
+    m_callsInModule++;
     const ErrorCode result = m_control.device().events().startRun([&] { return visit.callUnlocked(run); });
-    m_handlersInModule -= isHandler;
+    m_callsInModule--;
     refresh();
     // A setting that was changed meanwhile still needs a new preparation.
     if (result == Success && m_run.started == thisRun && m_controlState != Idle) {

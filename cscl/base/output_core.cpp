@@ -6,7 +6,7 @@
 
 ErrorCode OutputCore::checkPrepared()
 {
-    if (ErrorCode result = m_blocks ? ErrorFuncBusy : checkIdle()) {
+    if (ErrorCode result = isBlocking() ? ErrorFuncBusy : checkIdle()) {
         return result;
     }
     // Asked for an empty buffer, a module keeps the one of before, and would play that.
@@ -23,26 +23,23 @@ ErrorCode OutputCore::Start()
 ErrorCode OutputCore::RunOnce()
 {
     Visit visit(*this);
-    if (ErrorCode result = hasEnd() ? checkPrepared() : ErrorPropValueConflict) {
-        return result;
-    }
-    m_blocks = true;
-    const ErrorCode result = runWithin(visit, [this] { return runModuleOnce(false); });
-    m_blocks = false;
-    return result;
+    const ErrorCode result = hasEnd() ? checkPrepared() : ErrorPropValueConflict;
+    return result ? result : runWithin(visit, [this] { return runModuleOnce(false); });
 }
 
 ErrorCode OutputCore::Stop(int32_t action)
 {
     Visit visit(*this);
     allowNextRun();
-    if (!m_blocks && !isPrepared()) {
+    if (!isBlocking() && !isPrepared()) {
         return Success;
     }
     endRun(); // before a handler can refill the buffer of a module that has stopped
     const ErrorCode result = visit.callUnlocked([&] { return stopModule(uint32_t(action)); });
     if (ZelFailed(result)) {
         resumeRun();
+    } else if (action != StopAfterData) {
+        visit.endCalls(); // so that the next run can start at once
     }
     if (result == ErrorFuncNotInited) {
         Release(); // a fused device has lost the buffer by itself

@@ -43,10 +43,9 @@ private:
     }
     // Why the output can't start: it runs, or isn't prepared and so has no data.
     ErrorCode checkPrepared();
+    // A thread waits in `RunOnce`. The state does not tell, and a new setting makes it `Idle`.
+    bool isBlocking() const { return m_callsInModule != 0; }
     ErrorCode fillRing(uint32_t count, const void* raw, double* scaled);
-
-    // With the lock: a thread waits in `RunOnce`. The state does not tell, and a new setting makes it `Idle`.
-    bool m_blocks = false;
 };
 
 #endif

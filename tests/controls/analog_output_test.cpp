@@ -77,6 +77,8 @@ public:
         m_isPlaying = true;
         m_changed.notify_all();
         m_changed.wait(lock, [this] { return !m_isPlaying; });
+        lock.unlock();
+        std::this_thread::sleep_for(std::chrono::milliseconds(20)); // a busy machine wakes a thread late
         return Success;
     }
     void waitUntilPlaying()
@@ -87,15 +89,9 @@ public:
     ErrorCode BfdAoStop(uint32_t action) override
     {
         stopAction = action;
-        return Success;
+        return endPlaying();
     }
-    ErrorCode BfdAoRelease() override
-    {
-        const std::lock_guard lock(m_mutex);
-        m_isPlaying = false;
-        m_changed.notify_all();
-        return Success;
-    }
+    ErrorCode BfdAoRelease() override { return endPlaying(); }
 
     bool sharesBuffer = true;
     ErrorCode scaling = Success;
@@ -110,6 +106,13 @@ private:
     {
         started = how;
         setStatus(EvtBufferedAoStopped, {});
+        return Success;
+    }
+    ErrorCode endPlaying()
+    {
+        const std::lock_guard lock(m_mutex);
+        m_isPlaying = false;
+        m_changed.notify_all();
         return Success;
     }
 
@@ -274,6 +277,17 @@ TEST_F(AnalogOutputControl, CanBeDisposedOfWhileItPlaysForAThread)
     auto result = std::async(std::launch::async, TBufferedAoCtrl_RunOnce, m_control);
     m_outputs.waitUntilPlaying();
     TDaqCtrlBase_Dispose(std::exchange(m_control, nullptr));
+    EXPECT_EQ(result.get(), Success);
+}
+
+TEST_F(AnalogOutputControl, StartsAgainAtOnceWhenItHasStoppedForAThread)
+{
+    selectBuffered();
+    TBufferedAoCtrl_Prepare(m_control);
+    auto result = std::async(std::launch::async, TBufferedAoCtrl_RunOnce, m_control);
+    m_outputs.waitUntilPlaying();
+    EXPECT_EQ(TBufferedAoCtrl_Stop(m_control, StopAtOnce), Success);
+    EXPECT_EQ(TBufferedAoCtrl_Start(m_control), Success);
     EXPECT_EQ(result.get(), Success);
 }
 

@@ -36,7 +36,11 @@ protected:
         DEVICE_HWINFO_EX info = {};
         return zelPlatform.ioctl(m_node, IOCTL_DEV_GET_HWINFO, uintptr_t(&info)) == 0 ? 0 : errno;
     }
-    void settle() { m_kernel.whims().settle(); }
+    void settle()
+    {
+        m_kernel.whims().settle(sim::Whims::Signals);
+        m_kernel.whims().settle(sim::Whims::States);
+    }
 
     sim::Kernel m_kernel;
     sim::Card* m_card = nullptr;

@@ -24,9 +24,13 @@ inline ErrorCode repeatIfRefused(RandomRun& run, const std::function<ErrorCode()
 inline void chooseWhims(sim::Kernel& kernel, RandomRun& run)
 {
     constexpr std::pair<const char*, sim::Whim> kWhims[] = {
-        {"late signals", sim::Whim::LateSignals}, {"repeated signals", sim::Whim::RepeatedSignals},
-        {"no presets", sim::Whim::NoPresets},     {"late nodes", sim::Whim::LateNodes},
-        {"late service", sim::Whim::LateService}, {"interruptions", sim::Whim::Interruptions},
+        {"late ends", sim::Whim::LateEnds},
+        {"late signals", sim::Whim::LateSignals},
+        {"repeated signals", sim::Whim::RepeatedSignals},
+        {"no presets", sim::Whim::NoPresets},
+        {"late nodes", sim::Whim::LateNodes},
+        {"late service", sim::Whim::LateService},
+        {"interruptions", sim::Whim::Interruptions},
     };
     const int32_t percent = run.chance(30) ? 0 : 40;
     std::set<sim::Whim> chosen;
@@ -68,15 +72,26 @@ public:
 
     // The device goes on by its clock, but no handler is called yet.
     void pass(uint64_t microseconds) { m_kernel.advance(microseconds); }
+    // A state may still be late then.
     void callHandlers()
     {
+        constexpr int kEndless = 10'000;
+        int rounds = 0;
         do {
-            m_kernel.whims().settle();
-            EXPECT_TRUE(m_gate.open()) << "Events come without an end";
-        } while (m_kernel.whims().isLate());
+            m_kernel.whims().settle(sim::Whims::Signals);
+        } while (m_gate.letThrough() && ++rounds < kEndless);
+        EXPECT_LT(rounds, kEndless) << "Events come without an end";
     }
-    // What the device is late with is there when this returns.
-    void settle() { m_kernel.whims().settle(); }
+    // Who knows that a run has ended, and the program doesn't, asks for what is late as well.
+    void settle() { m_kernel.whims().settle(sim::Whims::States); }
+    ControlState settledStateOf(DaqCtrlBaseImpl* control)
+    {
+        if (const ControlState state = TDaqCtrlBase_getState(control); state != Running) {
+            return state;
+        }
+        settle();
+        return TDaqCtrlBase_getState(control);
+    }
 
     // For a call that waits for the device. Time passes in such steps, and handlers are called.
     template <class Call>

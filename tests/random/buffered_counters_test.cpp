@@ -118,6 +118,7 @@ private:
 
     void start(Reader& reader)
     {
+        m_bench.settle();
         const bool isFree = !m_runs || runs(reader);
         EXPECT_EQ(m_bench.insist([&] { return TCntrCtrlBase_setEnabled(reader.control, true); }),
                   isFree ? Success : ErrorFuncBusy);
@@ -142,6 +143,7 @@ private:
 
     void setUp(Reader& reader)
     {
+        m_bench.settle();
         RecordImpl* const record = TBfdEcCtrl_getRecord(reader.control);
         const int32_t length = m_run.number(1, 300);
         const int32_t count = m_run.number(0, 4);
@@ -175,6 +177,9 @@ private:
         std::deque<Sample>& unread = m_unread[size_t(counter)];
         const int32_t wanted = m_run.number(1, m_run.chance(50) ? 50 : 5000);
         const auto expected = int32_t(std::min(size_t(wanted), unread.size()));
+        if (expected < wanted) {
+            m_bench.settle(); // the answer tells whether the run goes on
+        }
         std::vector<PulseWidth> data(static_cast<size_t>(wanted)); // there is room for the counts, too
         m_run.note(std::to_string(wanted) + " from " + std::to_string(counter));
         int32_t taken = -1;
@@ -189,6 +194,9 @@ private:
                     << "sample " << i;
             }
             unread.pop_front();
+        }
+        if (!m_runs && std::ranges::all_of(m_unread, &std::deque<Sample>::empty)) {
+            EXPECT_FALSE(TCntrCtrlBase_getRunning(m_owner.control)); // the next one can start at once
         }
     }
 
@@ -295,6 +303,7 @@ private:
         }
         m_runs = m_runs && (m_isEndless || waiting() != 0);
         m_bench.callHandlers();
+        m_bench.settle();
         EXPECT_EQ(TCntrCtrlBase_getRunning(m_control), m_runs);
     }
 

@@ -107,16 +107,20 @@ private:
         begin([this] { return m_bench.await(kStep, [this] { return m_calls.runOnce(m_control); }); });
         m_isWaiting = false;
         m_run.shape.length = TScanChannel_getSamples(TBufferedAiCtrl_getScanChannel(m_control));
-        EXPECT_EQ(state(), Stopped);
+        expectStopped();
         checkEnd();
     }
 
     void stop()
     {
+        const bool hasBuffer = state() >= Prepared;
         if (m_signal.taken() < m_run.shape.length) {
             m_run.shape.length = 0; // it will not be reached
         }
         EXPECT_EQ(m_bench.insist([this] { return m_calls.stop(m_control); }), Success);
+        if (hasBuffer) {
+            expectStopped();
+        }
     }
 
     // ---- Time and events
@@ -142,7 +146,7 @@ private:
         }
     }
 
-    void checkEnd() const
+    void checkEnd()
     {
         if (!hasRun() || state() != Stopped) {
             return;
@@ -183,7 +187,7 @@ private:
             return;
         }
         m_random.note("\n   end " + std::to_string(args.Count));
-        EXPECT_EQ(state(), Stopped);
+        expectStopped();
         take(m_random.number(0, args.Count));
     }
 
@@ -257,6 +261,9 @@ private:
             ASSERT_EQ(levelOf(sample, channelAt(passed())), levelAt(passed()))
                 << "in place " << passed() << " of " << taken();
             m_run.read++;
+        }
+        if (m_run.shape.length != 0 && passed() == m_run.capacity) { // which is all of the run
+            expectStopped();
         }
     }
 

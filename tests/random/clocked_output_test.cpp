@@ -186,7 +186,13 @@ private:
         constexpr uint64_t kStep = 10'000; // microseconds
         callHandlers();                    // those that are due must not run beside the start
         m_isWaiting = true;
-        begin([this] { return m_bench.await(kStep, [this] { return m_calls.runOnce(m_control); }); });
+        begin([this] {
+            const ErrorCode result = m_bench.await(kStep, [this] { return m_calls.runOnce(m_control); });
+            if (result == Success) {
+                expectStopped();
+            }
+            return result;
+        });
         m_isWaiting = false;
         checkEnd();
     }
@@ -256,7 +262,7 @@ private:
         checkEnd();
     }
 
-    void checkEnd() const
+    void checkEnd()
     {
         if (m_hasRun && state() == Stopped) {
             EXPECT_EQ(m_endsTold, 2);
@@ -301,7 +307,7 @@ private:
     {
         m_endsTold++;
         if (m_hasRun && !m_isWaiting && !m_meetsStop) {
-            EXPECT_EQ(state(), Stopped);
+            expectStopped();
         }
     }
 

@@ -40,7 +40,9 @@ protected:
     virtual void bufferGained() = 0;
     virtual void bufferLost() = 0;
 
-    ControlState state() const { return TDaqCtrlBase_getState(m_control); }
+    ControlState state() { return m_bench.settledStateOf(m_control); }
+    // Who has stopped a run, has read all of it or was told of its end sees that at once.
+    void expectStopped() const { EXPECT_EQ(TDaqCtrlBase_getState(m_control), Stopped); }
 
     void pass(int32_t scans)
     {

@@ -27,19 +27,13 @@ EventGate::~EventGate()
     CloseHandle(m_marker);
 }
 
-bool EventGate::open()
+bool EventGate::letThrough()
 {
-    constexpr int kEndless = 1000;
     sim::EventDevice& events = sim::EventDevice::get();
-    for (int round = 0; round < kEndless; round++) {
-        const bool isLast = !events.letThrough();
-        const uint64_t signals = events.awaitListeners();
-        awaitHandlers();
-        if (isLast && events.awaitListeners() == signals + 1) {
-            return true;
-        }
-    }
-    return false;
+    const bool isHeard = events.letThrough();
+    const uint64_t signals = events.awaitListeners();
+    awaitHandlers();
+    return isHeard || events.awaitListeners() != signals + 1;
 }
 
 void EventGate::settle()

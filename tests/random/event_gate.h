@@ -1,5 +1,6 @@
 // Decides when the handlers of a device are called. What its cards signal is held back until the test calls
-// `open`, so that handlers run at the same place in each repetition, and never beside the test's own calls.
+// `letThrough`, so that handlers run at the same place in each repetition, and never beside the test's own
+// calls.
 #ifndef EVENT_GATE_H
 #define EVENT_GATE_H
 
@@ -16,9 +17,9 @@ public:
     EventGate(const EventGate&) = delete;
     EventGate& operator=(const EventGate&) = delete;
 
-    // Returns when the handlers of all events so far have returned, and of those that came of it. False when
-    // there is no end to them.
-    bool open();
+    // Lets an event through, and returns when the handlers of all that came of it have returned. False when
+    // there was none.
+    bool letThrough();
     // A start takes what is held back, to leave it out. Returns when that is done; for the test's own thread.
     void settle();
 

@@ -52,7 +52,7 @@ public:
     virtual void use() = 0;           // as a program does now and then
     virtual int64_t done() const = 0; // taken or played
 
-    ControlState state() const { return TDaqCtrlBase_getState(m_control); }
+    ControlState state() const { return m_bench.settledStateOf(m_control); }
     bool isEndless() const { return m_length == 0; }
 
     void begin()
