@@ -197,6 +197,7 @@ private:
     {
         for (int32_t number : user.runs ? rangeOf(user) : std::vector<int32_t>()) {
             counter(number).function = CapNone;
+            counter(number).isDelayed = false;
         }
         user.runs = false;
     }
@@ -309,6 +310,9 @@ private:
         case CapOneShot:
             each.delay = uint32_t(m_run.number(1, 1000));
             set(TOsChannel_setDelayCount, int32_t(each.delay));
+            set(TOsChannel_setClockSource, SignalDrop(SignalCounterClock0 + number));
+            set(TOsChannel_setGateSource, SignalDrop(SignalCounterGate0 + number));
+            set(TOsChannel_setGatePolarity, PolarityNormal);
             break;
         case CapTimerPulse: {
             const double frequency = m_run.oneOf(kFrequencies);
