@@ -6,25 +6,6 @@
 
 namespace {
 
-constexpr InputPropertyId kClockedProperties[] = {
-    {CFG_ConvertClockSource, InputProperty::ClockSource},
-    {CFG_ConvertClockRatePerChannel, InputProperty::Rate},
-    {CFG_ScanChannelStart, InputProperty::ScanStart},
-    {CFG_ScanChannelCount, InputProperty::ScanCount},
-    {CFG_ScanEnabledChannels, InputProperty::EnabledChannels},
-    {CFG_RecordSectionLength, InputProperty::SectionLength},
-    {CFG_RecordSectionCount, InputProperty::SectionCount},
-    {CFG_RecordCycles, InputProperty::Cycles},
-    {CFG_TriggerAction, InputProperty::TriggerAction, 0},
-    {CFG_TriggerSource, InputProperty::TriggerSource, 0},
-    {CFG_TriggerSourceEdge, InputProperty::TriggerEdge, 0},
-    {CFG_TriggerDelayCount, InputProperty::TriggerDelay, 0},
-    {CFG_Trigger1Action, InputProperty::TriggerAction, 1},
-    {CFG_Trigger1Source, InputProperty::TriggerSource, 1},
-    {CFG_Trigger1SourceEdge, InputProperty::TriggerEdge, 1},
-    {CFG_Trigger1DelayCount, InputProperty::TriggerDelay, 1},
-};
-
 constexpr ChannelSetting AiSpec::*kSettings[AiModule::SettingCount] = {
     &AiSpec::connection, &AiSpec::gain,      &AiSpec::coupling,
     &AiSpec::impedance,  &AiSpec::bandwidth, &AiSpec::iepe,
@@ -32,8 +13,22 @@ constexpr ChannelSetting AiSpec::*kSettings[AiModule::SettingCount] = {
 
 } // namespace
 
-constexpr InputKind kAnalogInput = {IOCTL_FAI_SET_PARAM, IOCTL_FAI_SET_BUFFER, IOCTL_FAI_EXEC,
-                                    EvtBufferedAiDataReady, kClockedProperties};
+constexpr InputKind kAnalogInput = {
+    .setSettings = IOCTL_FAI_SET_PARAM,
+    .setBuffer = IOCTL_FAI_SET_BUFFER,
+    .execute = IOCTL_FAI_EXEC,
+    .dataReady = EvtBufferedAiDataReady,
+    .clockSource = CFG_ConvertClockSource,
+    .rate = CFG_ConvertClockRatePerChannel,
+    .scanStart = CFG_ScanChannelStart,
+    .scanCount = CFG_ScanChannelCount,
+    .enabledChannels = CFG_ScanEnabledChannels,
+    .sectionLength = CFG_RecordSectionLength,
+    .sectionCount = CFG_RecordSectionCount,
+    .cycles = CFG_RecordCycles,
+    .triggers = {{CFG_TriggerSource, CFG_TriggerSourceEdge, CFG_TriggerDelayCount, CFG_TriggerAction},
+                 {CFG_Trigger1Source, CFG_Trigger1SourceEdge, CFG_Trigger1DelayCount, CFG_Trigger1Action}},
+};
 
 // ---------------------------------------------------------------------------------------------
 // Requests with channel settings

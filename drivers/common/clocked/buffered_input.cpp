@@ -5,22 +5,16 @@
 #include <algorithm>
 #include <utility>
 
-#include "drivers/common/device/patience.h"
-
 namespace {
 
 constexpr uint64_t kRingOffset = 0x200000; // where a device node shows the kernel driver's ring
 
-// Commands of the execute request. That to run takes a `RunMode`.
-enum Command : uint32_t { Run = 0, Halt = 1 };
-enum HaltMode : uint32_t { KeepRing = 0, FreeRing = 1 };
-
 } // namespace
 
 BufferedInput::BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec, InputModule& module)
-    : m_spec(spec)
+    : ClockedEngine(kernel, spec.state.state, spec.kind.execute)
+    , m_spec(spec)
     , m_module(module)
-    , m_kernel(kernel)
     , m_progress(spec.progress(kernel, spec))
 {
 }
@@ -31,13 +25,6 @@ BufferedInput::~BufferedInput()
     if (m_ringLength != 0) {
         release();
     }
-}
-
-ControlState BufferedInput::state() const
-{
-    constexpr uint32_t kRunsOn = 4; // some cards tell one way of running from the other
-    const uint32_t state = m_kernel.read<uint32_t>(m_spec.state.state);
-    return state == kRunsOn ? Running : ControlState(state);
 }
 
 void BufferedInput::reload()
@@ -52,11 +39,8 @@ void BufferedInput::reload()
 ErrorCode BufferedInput::prepare(uint32_t& count, void*& buffer)
 {
     const std::lock_guard hold(m_kernel);
-    if (!m_kernel.writable()) {
-        return ErrorPrivilegeNotHeld;
-    }
-    if (state() == Running) {
-        return ErrorFuncBusy;
+    if (ErrorCode result = checkIdle()) {
+        return result;
     }
     buffer = nullptr;
     if (state() != Idle) {
@@ -147,24 +131,11 @@ bool BufferedInput::makeRing(uint32_t size)
 // ---------------------------------------------------------------------------------------------
 // Operation
 
-bool BufferedInput::execute(uint32_t command, uint32_t argument) const
-{
-    const uint32_t block[] = {command, argument};
-    const bool isDone = m_kernel.request(m_spec.kind.execute, block);
-    if (isDone && command == Halt) {
-        awaitEnd([this] { return state() == Running; });
-    }
-    return isDone;
-}
-
 ErrorCode BufferedInput::start()
 {
     const std::lock_guard hold(m_kernel);
-    if (!m_kernel.writable()) {
-        return ErrorPrivilegeNotHeld;
-    }
-    if (state() == Running) {
-        return ErrorFuncBusy;
+    if (ErrorCode result = checkIdle()) {
+        return result;
     }
     if (state() != Prepared && state() != Stopped) {
         return ErrorFuncNotInited;
@@ -176,7 +147,7 @@ ErrorCode BufferedInput::start()
     if (ErrorCode result = m_module.beforeStart(mode); result != Success || mode == RunMode::None) {
         return result;
     }
-    if (!execute(Run, uint32_t(mode))) {
+    if (!execute(Start, uint32_t(mode))) {
         return ErrorDeviceIoTimeOut;
     }
     m_scan = scanInForce(); // settings and differential pairs may have changed since the preparation
@@ -187,7 +158,11 @@ ErrorCode BufferedInput::start()
 ErrorCode BufferedInput::stop()
 {
     const std::lock_guard hold(m_kernel);
-    return state() != Running || execute(Halt, KeepRing) ? Success : ErrorDeviceIoTimeOut;
+    if (state() == Running && !execute(Stop, KeepRing)) {
+        return ErrorDeviceIoTimeOut;
+    }
+    awaitStop();
+    return Success;
 }
 
 ErrorCode BufferedInput::release()
@@ -201,7 +176,7 @@ ErrorCode BufferedInput::release()
         m_ring.unmap(); // which may already free it
     }
     if (state() != Idle) {
-        const uint32_t block[] = {Halt, FreeRing};
+        const uint32_t block[] = {Stop, FreeRing};
         m_kernel.requestSurely(m_spec.kind.execute, block);
     }
     if (m_spec.ring == RingMemory::Process) {
@@ -356,7 +331,7 @@ ErrorCode BufferedInput::clearEvent(EventId id, const EventStatus& status)
         m_progress->take(status.AiDataReady.DataCount);
     }
     if (event == HasStopped || m_progress->isComplete()) {
-        awaitEnd([this] { return state() == Running; });
+        awaitStop();
     }
     return Success;
 }

@@ -13,7 +13,7 @@
 #include "drivers/common/clocked/ring_progress.h"
 #include "drivers/common/device/mapping.h"
 
-class BufferedInput final : public ClockedSettings {
+class BufferedInput final : public ClockedEngine {
 public:
     BufferedInput(DaqKernStub& kernel, const BufferedInputSpec& spec, InputModule& module);
     ~BufferedInput();
@@ -21,7 +21,6 @@ public:
     BufferedInput& operator=(const BufferedInput&) = delete;
 
     void reload(); // takes over the settings in force
-    ControlState state() const;
 
     ErrorCode prepare(uint32_t& count, void*& buffer); // `count` samples; with 0 it chooses
     ErrorCode start();
@@ -54,8 +53,6 @@ public:
 private:
     // Settings
     ErrorCode cyclesProperty(const PropertyAccess& access);
-    ErrorCode triggerProperty(const PropertyAccess& access, const InputPropertyId& id);
-    ErrorCode readEnabledChannels(const PropertyAccess& access) const;
     ErrorCode writeEnabledChannels(const PropertyAccess& access);
     double limitRate(double asked) const override;
     ErrorCode send(uint32_t sampleCount);
@@ -75,12 +72,10 @@ private:
     void copyOut(uint32_t offset, uint32_t count, uint8_t* raw, double* values) const;
     void dropFirst(uint32_t lost, uint32_t count, uint8_t* raw, double* values) const;
 
-    bool execute(uint32_t command, uint32_t argument) const;
     uint32_t eventOf(EventId id) const { return uint32_t(id) - uint32_t(m_spec.kind.dataReady); }
 
     const BufferedInputSpec& m_spec;
     InputModule& m_module;
-    DaqKernStub& m_kernel;
     const std::unique_ptr<RingProgress> m_progress;
     ChannelList m_scan; // of the samples in the ring
     Mapping m_ring;

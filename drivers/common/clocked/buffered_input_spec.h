@@ -10,7 +10,7 @@
 #include <optional>
 #include <span>
 
-#include "drivers/common/clocked/clocked_settings.h"
+#include "drivers/common/clocked/clocked_engine.h"
 #include "drivers/common/clocked/ring_size.h"
 #include "zelkctrl.h"
 
@@ -19,28 +19,6 @@ constexpr uint32_t kMaxChannels = 32;
 class DaqKernStub;
 class RingProgress;
 struct BufferedInputSpec;
-
-// The settings that programs reach through properties.
-enum class InputProperty : uint8_t {
-    ClockSource,
-    Rate,
-    ScanStart,
-    ScanCount,
-    EnabledChannels,
-    SectionLength,
-    SectionCount,
-    Cycles,
-    TriggerAction,
-    TriggerSource,
-    TriggerEdge,
-    TriggerDelay,
-};
-
-struct InputPropertyId {
-    PropertyId id;
-    InputProperty property;
-    uint8_t trigger = 0;
-};
 
 // Counted from the id of the first.
 enum InputEvent : uint32_t { DataReady, Overrun, CacheOverflow, HasStopped, InputEventCount };
@@ -51,7 +29,16 @@ struct InputKind {
     uint32_t setBuffer;
     uint32_t execute;
     EventId dataReady; // the first `InputEvent`
-    std::span<const InputPropertyId> properties;
+
+    PropertyId clockSource;
+    PropertyId rate;
+    PropertyId scanStart;
+    PropertyId scanCount;
+    PropertyId enabledChannels;
+    PropertyId sectionLength;
+    PropertyId sectionCount;
+    PropertyId cycles;
+    TriggerIds triggers[2];
 };
 
 struct FixedWord {

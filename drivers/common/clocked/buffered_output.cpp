@@ -1,11 +1,9 @@
 // Clocked output: preparing, running and releasing the ring.
 #include "drivers/common/clocked/buffered_output.h"
 
-#include "drivers/common/device/patience.h"
-
 BufferedOutput::BufferedOutput(DaqKernStub& kernel, const OutputKind& kind, const BufferedOutputSpec& spec,
                                OutputModule& module)
-    : m_kernel(kernel)
+    : ClockedEngine(kernel, spec.state.state, kind.execute)
     , m_kind(kind)
     , m_spec(spec)
     , m_module(module)
@@ -20,14 +18,6 @@ BufferedOutput::~BufferedOutput()
     }
 }
 
-ErrorCode BufferedOutput::checkIdle() const
-{
-    if (!m_kernel.writable()) {
-        return ErrorPrivilegeNotHeld;
-    }
-    return state() == Running ? ErrorFuncBusy : Success;
-}
-
 ErrorCode BufferedOutput::prepare(uint32_t samples, void*& ring)
 {
     const std::lock_guard hold(m_kernel);
@@ -39,7 +29,7 @@ ErrorCode BufferedOutput::prepare(uint32_t samples, void*& ring)
         return Success;
     }
     if (state() != Idle) {
-        execute(Command::Stop, FreeRing);
+        execute(Stop, FreeRing);
     }
     ErrorCode result = sendSettings(samples);
     if (result == Success) {
@@ -103,32 +93,28 @@ ErrorCode BufferedOutput::start(StartOption option)
         hold.unlock(); // others must be able to stop the output, and to use the rest of the device
         return playOnce() ? Success : ErrorDeviceIoTimeOut;
     }
-    return execute(Command::Start, option) ? Success : ErrorDeviceIoTimeOut;
+    return execute(Start, option) ? Success : ErrorDeviceIoTimeOut;
 }
 
 // A signal to the process can interrupt the request before the output begins, or while it plays.
 bool BufferedOutput::playOnce()
 {
     const uint32_t endWord = m_spec.state.pendingWord(OutputEvent::Stopped);
-    const auto isRunning = [this] { return state() == Running; };
-    const auto hasEnded = [&] { return m_kernel.read<uint32_t>(endWord) != 0; };
-    const uint32_t block[] = {uint32_t(Command::Start), OnceAndWait};
+    const uint32_t block[] = {Start, OnceAndWait};
     m_kernel.clearFlag(endWord);
     while (zelPlatform.ioctl(m_kernel.descriptor(), m_kind.execute, uintptr_t(block)) != 0) {
         if (errno != EINTR) {
             return false;
         }
-        if (isRunning() || hasEnded()) {
-            while (isRunning() && !hasEnded() && !m_kernel.isGone()) {
-                rest(10);
-            }
-            if (m_kernel.isGone()) {
-                return false;
-            }
-            break;
+        const bool hasBegun = state() == Running || m_kernel.read<uint32_t>(endWord) != 0;
+        while (state() == Running && !m_kernel.isGone()) {
+            rest(10);
+        }
+        if (hasBegun) {
+            return !m_kernel.isGone();
         }
     }
-    awaitEnd(isRunning);
+    awaitStop();
     return true;
 }
 
@@ -138,11 +124,13 @@ ErrorCode BufferedOutput::stop(uint32_t action)
         return ErrorPrivilegeNotHeld;
     }
     const std::lock_guard hold(m_kernel);
-    if (state() != Running) {
-        return Success;
+    if (state() == Running && !execute(Stop, action == StopAfterData ? KeepRing : BreakNow)) {
+        return ErrorDeviceIoTimeOut;
     }
-    return execute(Command::Stop, action == StopAfterData ? AfterData : BreakNow) ? Success
-                                                                                  : ErrorDeviceIoTimeOut;
+    if (action != StopAfterData) {
+        awaitStop();
+    }
+    return Success;
 }
 
 ErrorCode BufferedOutput::release()
@@ -152,20 +140,9 @@ ErrorCode BufferedOutput::release()
     }
     const std::lock_guard hold(m_kernel);
     if (state() != Idle) {
-        const uint32_t block[] = {uint32_t(Command::Stop),
-                                  m_spec.releaseBreaks ? FreeRing | BreakNow : FreeRing};
+        const uint32_t block[] = {Stop, m_spec.releaseBreaks ? FreeRing | BreakNow : FreeRing};
         m_kernel.requestSurely(m_kind.execute, block);
     }
     m_ring.unmap();
     return Success;
-}
-
-bool BufferedOutput::execute(Command command, uint32_t option) const
-{
-    const uint32_t block[] = {uint32_t(command), option};
-    const bool isDone = m_kernel.request(m_kind.execute, block);
-    if (isDone && command == Command::Stop && option != AfterData) {
-        awaitEnd([this] { return state() == Running; });
-    }
-    return isDone;
 }

@@ -9,7 +9,7 @@
 #include "drivers/common/clocked/output_module.h"
 #include "drivers/common/device/mapping.h"
 
-class BufferedOutput final : public ClockedSettings {
+class BufferedOutput final : public ClockedEngine {
 public:
     BufferedOutput(DaqKernStub& kernel, const OutputKind& kind, const BufferedOutputSpec& spec,
                    OutputModule& module);
@@ -26,9 +26,6 @@ public:
 
     // ---- Running ----
 
-    ControlState state() const { return m_kernel.read<ControlState>(m_spec.state.state); }
-    // Why nothing can be prepared or started now.
-    ErrorCode checkIdle() const;
     // A ring as long as the last one is that one, with what it holds, while outputs at rest have the samples
     // of before. What a new one holds puts them there. After a failure nothing is prepared.
     ErrorCode prepare(uint32_t samples, void*& ring);
@@ -48,21 +45,16 @@ public:
     ErrorCode clearEvent(EventId id, const EventStatus& status);
 
 private:
-    enum class Command : uint32_t { Start = 0, Stop = 1 };
     enum StartOption : uint32_t { OnceAndWait = 0, Once = 1, Endless = 2 };
-    enum StopOption : uint32_t { AfterData = 0, FreeRing = 1, BreakNow = 2 };
 
     ErrorCode start(StartOption option);
     bool playOnce();
-    bool execute(Command command, uint32_t option) const;
     ErrorCode provideRing(uint32_t samples);
     void moveFilled(uint32_t samples);
 
     ErrorCode sendSettings(uint32_t samples);
     double limitRate(double asked) const override;
-    ErrorCode triggerProperty(const PropertyAccess& access, uint32_t trigger);
 
-    DaqKernStub& m_kernel;
     const OutputKind& m_kind;
     const BufferedOutputSpec& m_spec;
     OutputModule& m_module;

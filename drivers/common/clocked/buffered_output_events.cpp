@@ -1,7 +1,6 @@
 // Clocked output: the events, and the positions in the ring that they report.
 #include "drivers/common/clocked/buffered_output.h"
 #include "drivers/common/clocked/played_ring.h"
-#include "drivers/common/device/patience.h"
 
 namespace {
 
@@ -82,7 +81,7 @@ ErrorCode BufferedOutput::clearEvent(EventId id, const EventStatus& status)
         m_kernel.clearFlag(m_spec.state.pendingWord(event));
     }
     if (event == OutputEvent::Stopped) {
-        awaitEnd([this] { return state() == Running; });
+        awaitStop();
     }
     return Success;
 }

@@ -69,34 +69,14 @@ ErrorCode BufferedOutput::property(const PropertyAccess& access)
     if (access.id == m_kind.rate) {
         return rateProperty(access, m_spec.settings.rate);
     }
-    const ErrorCode result = triggerProperty(access, 0);
-    return result == ErrorPropNotSpted ? triggerProperty(access, 1) : result;
+    const OutputTriggers& triggers = m_spec.triggers;
+    const auto isOther = [this](SignalDrop source) { return m_module.isOutputTriggerSource(source); };
+    return triggerProperty(access, m_kind.triggers, triggers.at, triggers.sources, isOther, triggers.actions,
+                           triggers.delay);
 }
 
 // Not-a-number counts as too low.
 double BufferedOutput::limitRate(double asked) const
 {
     return m_spec.clock.rates.limited(asked > 0 ? asked : 0);
-}
-
-ErrorCode BufferedOutput::triggerProperty(const PropertyAccess& access, uint32_t trigger)
-{
-    const OutputTriggers& triggers = m_spec.triggers;
-    const OutputTriggerIds& ids = m_kind.triggers[trigger];
-    const uint32_t at = triggers.at[trigger];
-    if (at == 0) {
-        return ErrorPropNotSpted;
-    }
-    if (access.id == ids.action) {
-        return choiceProperty(access, at + TriggerActionAt, triggers.actions);
-    }
-    if (access.id == ids.source) {
-        return choiceProperty(access, at + TriggerSourceAt, triggers.sources[trigger],
-                              [this](SignalDrop source) { return m_module.isOutputTriggerSource(source); });
-    }
-    if (access.id == ids.edge) {
-        return choiceProperty(access, at + TriggerEdgeAt, kTriggerEdges);
-    }
-    return access.id == ids.delayCount ? delayProperty(access, at + TriggerDelayAt, triggers.delay)
-                                       : ErrorPropNotSpted;
 }

@@ -6,17 +6,10 @@
 #include <initializer_list>
 #include <optional>
 
-#include "drivers/common/clocked/clocked_settings.h"
+#include "drivers/common/clocked/clocked_engine.h"
 
 // ---------------------------------------------------------------------------------------------
 // What tells analog output from digital output
-
-struct OutputTriggerIds {
-    PropertyId source;
-    PropertyId edge;
-    PropertyId delayCount;
-    PropertyId action;
-};
 
 // Counted from the id of the first.
 enum class OutputEvent : uint32_t { Transmitted, Underrun, CacheEmptied, TransmissionStopped, Stopped };
@@ -33,7 +26,7 @@ struct OutputKind {
 
     PropertyId clockSource;
     PropertyId rate;
-    OutputTriggerIds triggers[2];
+    TriggerIds triggers[2];
 };
 
 // ---------------------------------------------------------------------------------------------

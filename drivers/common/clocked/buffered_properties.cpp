@@ -5,50 +5,46 @@
 #include "drivers/common/clocked/buffered_input.h"
 #include "user/platform.h"
 
-namespace {
-
-constexpr TriggerAction kActions[] = {TriggerStarts, TriggerStops};
-
-} // namespace
-
 ErrorCode BufferedInput::property(const PropertyAccess& access)
 {
-    const auto ids = m_spec.kind.properties;
-    const auto id = std::ranges::find(ids, access.id, &InputPropertyId::id);
-    if (id == ids.end()) {
-        return ErrorPropNotSpted;
-    }
+    const InputKind& kind = m_spec.kind;
     const InputSettingsLayout& at = m_spec.settings;
-    switch (id->property) {
-    case InputProperty::ClockSource:
+    if (access.id == kind.clockSource) {
         return choiceProperty(access, at.clockSource, m_spec.clockSources);
-    case InputProperty::Rate:
+    }
+    if (access.id == kind.rate) {
         return rateProperty(access, at.rate);
-    case InputProperty::ScanStart:
+    }
+    if (access.id == kind.scanStart) {
         return numberProperty(access, at.scanStart,
                               [this](uint32_t& start) { return m_module.adjustScanStart(start); });
-    case InputProperty::ScanCount:
+    }
+    if (access.id == kind.scanCount) {
         return numberProperty(access, at.scanCount, [&](uint32_t& count) {
             return m_module.adjustScanCount(m_settings.get(at.scanStart), count);
         });
-    case InputProperty::EnabledChannels:
-        if (at.enabledChannels == 0) {
-            return ErrorPropNotSpted;
-        }
-        return access.reads() ? readEnabledChannels(access) : writeEnabledChannels(access);
-    case InputProperty::SectionLength:
+    }
+    if (access.id == kind.enabledChannels && at.enabledChannels != 0) {
+        return access.reads() ? access.answerMask(m_settings.get(at.enabledChannels), m_module.channels())
+                              : writeEnabledChannels(access);
+    }
+    if (access.id == kind.sectionLength) {
         return numberProperty(access, at.sectionLength, [&](uint32_t& length) {
             const uint32_t asked = length;
             length = settingsToSend().get(at.sectionLength);
             return length == asked ? Success : WarningPropValueConflict;
         });
-    case InputProperty::SectionCount:
-        return plainProperty(access, at.sectionCount);
-    case InputProperty::Cycles:
-        return cyclesProperty(access);
-    default:
-        return triggerProperty(access, *id);
     }
+    if (access.id == kind.sectionCount) {
+        return plainProperty(access, at.sectionCount);
+    }
+    if (access.id == kind.cycles) {
+        return cyclesProperty(access);
+    }
+    constexpr TriggerAction kActions[] = {TriggerStarts, TriggerStops};
+    const auto isOther = [this](SignalDrop source) { return m_module.isTriggerSource(source); };
+    return triggerProperty(access, kind.triggers, at.triggers, m_spec.triggers.sources, isOther, kActions,
+                           m_spec.triggers.delay);
 }
 
 ErrorCode BufferedInput::cyclesProperty(const PropertyAccess& access)
@@ -63,44 +59,11 @@ ErrorCode BufferedInput::cyclesProperty(const PropertyAccess& access)
     return cycles == 1 ? Success : WarningPropValueNotSpted;
 }
 
-ErrorCode BufferedInput::triggerProperty(const PropertyAccess& access, const InputPropertyId& id)
-{
-    const uint32_t trigger = m_spec.settings.triggers[id.trigger];
-    if (trigger == 0) {
-        return ErrorPropNotSpted;
-    }
-    switch (id.property) {
-    case InputProperty::TriggerAction:
-        return choiceProperty(access, trigger + TriggerActionAt, kActions);
-    case InputProperty::TriggerEdge:
-        return choiceProperty(access, trigger + TriggerEdgeAt, kTriggerEdges);
-    case InputProperty::TriggerSource:
-        return choiceProperty(access, trigger + TriggerSourceAt, m_spec.triggers.sources[id.trigger],
-                              [this](SignalDrop source) { return m_module.isTriggerSource(source); });
-    default:
-        return delayProperty(access, trigger + TriggerDelayAt, m_spec.triggers.delay);
-    }
-}
-
-// A byte for each channel, not 0 when it is scanned.
-ErrorCode BufferedInput::readEnabledChannels(const PropertyAccess& access) const
-{
-    uint8_t enabled[kMaxChannels];
-    for (uint32_t channel = 0; channel < m_module.channels(); channel++) {
-        enabled[channel] = m_settings.get(m_spec.settings.enabledChannels) >> channel & 1;
-    }
-    return access.answer(enabled, m_module.channels());
-}
-
 ErrorCode BufferedInput::writeEnabledChannels(const PropertyAccess& access)
 {
-    uint8_t enabled[kMaxChannels];
-    if (ErrorCode result = access.take(enabled, m_module.channels())) {
-        return result;
-    }
     uint32_t mask = 0;
-    for (uint32_t channel = 0; channel < m_module.channels(); channel++) {
-        mask |= uint32_t(enabled[channel] != 0) << channel;
+    if (ErrorCode result = access.takeMask(mask, m_module.channels())) {
+        return result;
     }
     const InputSettingsLayout& at = m_spec.settings;
     m_settings.set(at.enabledChannels, mask);

@@ -116,7 +116,6 @@ private:
     uint32_t scanCount() const { return std::clamp(m_parameters[kCount], 1u, m_count - scanStart()); }
     void chooseRange() { m_parameters[kMask] = ((1u << scanCount()) - 1) << scanStart(); }
     ErrorCode writeRange(const PropertyAccess& access, uint32_t word);
-    ErrorCode readEnabledCounters(const PropertyAccess& access) const;
     ErrorCode writeEnabledCounters(const PropertyAccess& access);
     ErrorCode accessList(const PropertyAccess& access, uint32_t list, WordRule rule = kAnyValue,
                          uint32_t testedCounters = ~0u);

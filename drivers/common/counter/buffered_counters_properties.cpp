@@ -42,7 +42,7 @@ ErrorCode BufferedCounters::accessProperty(const PropertyAccess& access)
     case CFG_ScanChannelCount:
         return access.reads() ? access.answer(scanCount()) : writeRange(access, kCount);
     case CFG_ScanEnabledChannels:
-        return access.reads() ? readEnabledCounters(access) : writeEnabledCounters(access);
+        return access.reads() ? access.answerMask(chosenCounters(), m_count) : writeEnabledCounters(access);
     case CFG_SamplingClockSources:
         return accessList(access, layout.clockSources, m_buffered.clockSource, chosenCounters());
     case CFG_RecordSectionLengthes:
@@ -73,24 +73,11 @@ ErrorCode BufferedCounters::writeRange(const PropertyAccess& access, uint32_t wo
     return finishWrite(access, fits ? Success : WarningPropValueOutOfRange);
 }
 
-ErrorCode BufferedCounters::readEnabledCounters(const PropertyAccess& access) const
-{
-    uint8_t enabled[MAX_CNTR_CH_COUNT] = {};
-    for (uint32_t counter : countersOf(chosenCounters())) {
-        enabled[counter] = 1;
-    }
-    return access.answer(enabled, m_count);
-}
-
 ErrorCode BufferedCounters::writeEnabledCounters(const PropertyAccess& access)
 {
-    uint8_t enabled[MAX_CNTR_CH_COUNT];
-    if (ErrorCode result = access.take(enabled, m_count)) {
-        return result;
-    }
     uint32_t mask = 0;
-    for (uint32_t counter : allCounters()) {
-        mask |= uint32_t(enabled[counter] != 0) << counter;
+    if (ErrorCode result = access.takeMask(mask, m_count)) {
+        return result;
     }
     m_parameters[kMask] = mask;
     if (mask != 0) {

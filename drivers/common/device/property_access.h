@@ -58,6 +58,26 @@ struct PropertyAccess {
         return take(&value, 1);
     }
 
+    // Channels, of which there are up to 32: programs have a byte for each, not 0 for those in the mask.
+    ErrorCode answerMask(uint32_t mask, uint32_t count) const
+    {
+        uint8_t channels[32];
+        for (uint32_t i = 0; i < count; i++) {
+            channels[i] = mask >> i & 1;
+        }
+        return answer(channels, count);
+    }
+    ErrorCode takeMask(uint32_t& mask, uint32_t count) const
+    {
+        uint8_t channels[32];
+        const ErrorCode result = take(channels, count);
+        mask = 0;
+        for (uint32_t i = 0; i < count && result == Success; i++) {
+            mask |= uint32_t(channels[i] != 0) << i;
+        }
+        return result;
+    }
+
     // Takes a list. `judge(index, element)` tests each element and may correct it. Programs that change one
     // write the others back as they have read them, and nobody may ever have set those: they are no reason
     // for an error or a warning.

@@ -7,27 +7,23 @@
 #include "drivers/common/clocked/buffered_input.h"
 #include "drivers/common/digital/buffered_do_module.h"
 
-constexpr InputPropertyId kDigitalInputProperties[] = {
-    {CFG_DiConvertClockSource, InputProperty::ClockSource},
-    {CFG_DiConvertClockRatePerPort, InputProperty::Rate},
-    {CFG_DiScanPortStart, InputProperty::ScanStart},
-    {CFG_DiScanPortCount, InputProperty::ScanCount},
-    {CFG_DiScanEnabledPort, InputProperty::EnabledChannels},
-    {CFG_DiPortSectionLength, InputProperty::SectionLength},
-    {CFG_DiPortSectionCount, InputProperty::SectionCount},
-    {CFG_DiPortCycles, InputProperty::Cycles},
-    {CFG_DiTriggerAction, InputProperty::TriggerAction, 0},
-    {CFG_DiTriggerSource, InputProperty::TriggerSource, 0},
-    {CFG_DiTriggerSourceEdge, InputProperty::TriggerEdge, 0},
-    {CFG_DiTriggerDelayCount, InputProperty::TriggerDelay, 0},
-    {CFG_DiTrigger1Action, InputProperty::TriggerAction, 1},
-    {CFG_DiTrigger1Source, InputProperty::TriggerSource, 1},
-    {CFG_DiTrigger1SourceEdge, InputProperty::TriggerEdge, 1},
-    {CFG_DiTrigger1DelayCount, InputProperty::TriggerDelay, 1},
+constexpr InputKind kDigitalInput = {
+    .setSettings = IOCTL_FDI_SET_PARAM,
+    .setBuffer = IOCTL_FDI_SET_BUFFER,
+    .execute = IOCTL_FDI_EXEC,
+    .dataReady = EvtBufferedDiDataReady,
+    .clockSource = CFG_DiConvertClockSource,
+    .rate = CFG_DiConvertClockRatePerPort,
+    .scanStart = CFG_DiScanPortStart,
+    .scanCount = CFG_DiScanPortCount,
+    .enabledChannels = CFG_DiScanEnabledPort,
+    .sectionLength = CFG_DiPortSectionLength,
+    .sectionCount = CFG_DiPortSectionCount,
+    .cycles = CFG_DiPortCycles,
+    .triggers = {{CFG_DiTriggerSource, CFG_DiTriggerSourceEdge, CFG_DiTriggerDelayCount, CFG_DiTriggerAction},
+                 {CFG_DiTrigger1Source, CFG_DiTrigger1SourceEdge, CFG_DiTrigger1DelayCount,
+                  CFG_DiTrigger1Action}},
 };
-
-constexpr InputKind kDigitalInput = {IOCTL_FDI_SET_PARAM, IOCTL_FDI_SET_BUFFER, IOCTL_FDI_EXEC,
-                                     EvtBufferedDiDataReady, kDigitalInputProperties};
 
 // Where the pending words of the clocked events begin in the block: the input's four, then the output's.
 constexpr uint32_t inputEventWords(const DioSpec& lines)

@@ -187,18 +187,16 @@ ErrorCode BufferedDoModule::accessScan(const PropertyAccess& access, uint32_t of
     });
 }
 
-// A byte for each port, not 0 when it is scanned.
 ErrorCode BufferedDoModule::accessEnabledPorts(const PropertyAccess& access)
 {
     SettingsBlock& settings = m_output.settings();
     if (access.reads()) {
-        return access.answer(unpack({settings.get<uint8_t>(kEnabledPortsAt)}).data(), ports());
+        return access.answerMask(settings.get(kEnabledPortsAt), ports());
     }
-    ChannelBytes enabled = {};
-    if (ErrorCode result = access.take(enabled.data(), ports())) {
+    uint32_t mask = 0;
+    if (ErrorCode result = access.takeMask(mask, ports())) {
         return result;
     }
-    const uint32_t mask = pack(enabled).front();
     settings.set(kEnabledPortsAt, mask);
     if (mask != 0) {
         settings.set(kScanStartAt, uint32_t(std::countr_zero(mask)));

@@ -1,9 +1,10 @@
-// The settings of a clocked input or output as programs read and write them through properties.
+// What clocked input and output have in common: the settings, as programs read and write them through
+// properties, and the kernel driver's commands and state.
 //
 // What a program writes is kept as it stands; what it reads back, and what goes to the hardware, is what the
 // hardware makes of it.
-#ifndef CLOCKED_SETTINGS_H
-#define CLOCKED_SETTINGS_H
+#ifndef CLOCKED_ENGINE_H
+#define CLOCKED_ENGINE_H
 
 #include <algorithm>
 #include <ranges>
@@ -11,6 +12,8 @@
 
 #include "drivers/common/clocked/settings_block.h"
 #include "drivers/common/device/bounds.h"
+#include "drivers/common/device/kern_stub.h"
+#include "drivers/common/device/patience.h"
 #include "drivers/common/device/property_access.h"
 
 // The words with which each trigger begins in the settings
@@ -27,6 +30,14 @@ enum class DelayCount {
     Signed,   // up to 2^24 - 1; a negative one as none
     Unsigned, // a negative one as the longest
     None,     // it is always 0
+};
+
+// The properties of a trigger
+struct TriggerIds {
+    PropertyId source;
+    PropertyId edge;
+    PropertyId delayCount;
+    PropertyId action;
 };
 
 constexpr uint32_t kUsualSectionLength = 1024; // scans
@@ -54,10 +65,25 @@ inline void limitDelays(SettingsBlock& send, std::span<const uint32_t> triggers,
     }
 }
 
-class ClockedSettings {
+class ClockedEngine {
     static constexpr auto kNoOther = [](auto) { return false; };
 
 public:
+    ControlState state() const
+    {
+        constexpr uint32_t kRunsOn = 4; // some cards tell one way of running from the other
+        const uint32_t state = m_kernel.read<uint32_t>(m_stateAt);
+        return state == kRunsOn ? Running : ControlState(state);
+    }
+    // Why nothing can be prepared or started now.
+    ErrorCode checkIdle() const
+    {
+        if (!m_kernel.writable()) {
+            return ErrorPrivilegeNotHeld;
+        }
+        return state() == Running ? ErrorFuncBusy : Success;
+    }
+
     SettingsBlock& settings() { return m_settings; }
     const SettingsBlock& settings() const { return m_settings; }
     // The settings as they would be sent now: within their limits, and with the words of the clock.
@@ -100,9 +126,33 @@ public:
         return plainProperty(access, offset);
     }
 
-    ErrorCode delayProperty(const PropertyAccess& access, uint32_t offset, DelayCount count)
+    // The settings of the triggers that begin at these offsets; a card that lacks one has 0 there.
+    template <class Choices, class IsOther>
+    ErrorCode triggerProperty(const PropertyAccess& access, std::span<const TriggerIds> ids,
+                              std::span<const uint32_t> triggers, const Choices* sources,
+                              const IsOther& isOtherSource, std::span<const TriggerAction> actions,
+                              DelayCount delay)
     {
-        return numberProperty(access, offset, [count](uint32_t& delay) { return limitDelay(count, delay); });
+        for (size_t i = 0; i < triggers.size(); i++) {
+            const uint32_t at = triggers[i];
+            if (at == 0) {
+                continue;
+            }
+            if (access.id == ids[i].source) {
+                return choiceProperty(access, at + TriggerSourceAt, sources[i], isOtherSource);
+            }
+            if (access.id == ids[i].edge) {
+                return choiceProperty(access, at + TriggerEdgeAt, kTriggerEdges);
+            }
+            if (access.id == ids[i].action) {
+                return choiceProperty(access, at + TriggerActionAt, actions);
+            }
+            if (access.id == ids[i].delayCount) {
+                return numberProperty(access, at + TriggerDelayAt,
+                                      [=](uint32_t& count) { return limitDelay(delay, count); });
+            }
+        }
+        return ErrorPropNotSpted;
     }
 
     // The highest rate that is told can be a little above the bound; a program may write it back.
@@ -120,7 +170,28 @@ public:
     virtual ErrorCode written(const PropertyAccess& access, uint32_t offset, ErrorCode answer) = 0;
 
 protected:
-    ~ClockedSettings() = default;
+    // Of the execute request, which takes an option with each: how to run, or how to stop
+    enum Command : uint32_t { Start = 0, Stop = 1 };
+    enum StopOption : uint32_t { KeepRing = 0, FreeRing = 1, BreakNow = 2 };
+
+    ClockedEngine(DaqKernStub& kernel, uint32_t stateAt, uint32_t executeRequest)
+        : m_kernel(kernel)
+        , m_stateAt(stateAt)
+        , m_executeRequest(executeRequest)
+    {
+    }
+    ~ClockedEngine() = default;
+
+    bool execute(Command command, uint32_t option) const
+    {
+        const uint32_t block[] = {command, option};
+        return m_kernel.request(m_executeRequest, block);
+    }
+    // For who has stopped a run, or knows that it is over.
+    void awaitStop() const
+    {
+        awaitEnd([this] { return state() == Running; });
+    }
 
     virtual double limitRate(double asked) const = 0;
 
@@ -154,7 +225,12 @@ protected:
         send.set(rateAt, isOwn ? made : asked > 0 ? std::min(asked, limited) : limited);
     }
 
+    DaqKernStub& m_kernel;
     SettingsBlock m_settings;
+
+private:
+    const uint32_t m_stateAt; // in the shared block
+    const uint32_t m_executeRequest;
 };
 
 #endif
