@@ -65,6 +65,7 @@ private:
     {
         advance(m_run.chance(20) ? m_run.number(1, 1700) : m_run.number(1, 300));
         m_bench.callHandlers();
+        m_bench.settle(); // nobody has told the program of an end
         std::vector<size_t> told(m_lost.size());
         for (const BfdCntrEventArgs& event : m_overruns.take(0)) {
             told[size_t(event.Channel)] += size_t(event.Count);
@@ -118,7 +119,6 @@ private:
 
     void start(Reader& reader)
     {
-        m_bench.settle();
         const bool isFree = !m_runs || runs(reader);
         EXPECT_EQ(m_bench.insist([&] { return TCntrCtrlBase_setEnabled(reader.control, true); }),
                   isFree ? Success : ErrorFuncBusy);
@@ -143,7 +143,6 @@ private:
 
     void setUp(Reader& reader)
     {
-        m_bench.settle();
         RecordImpl* const record = TBfdEcCtrl_getRecord(reader.control);
         const int32_t length = m_run.number(1, 300);
         const int32_t count = m_run.number(0, 4);

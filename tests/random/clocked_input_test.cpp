@@ -113,14 +113,11 @@ private:
 
     void stop()
     {
-        const bool hasBuffer = state() >= Prepared;
         if (m_signal.taken() < m_run.shape.length) {
             m_run.shape.length = 0; // it will not be reached
         }
         EXPECT_EQ(m_bench.insist([this] { return m_calls.stop(m_control); }), Success);
-        if (hasBuffer) {
-            expectStopped();
-        }
+        EXPECT_NE(TDaqCtrlBase_getState(m_control), Running);
     }
 
     // ---- Time and events

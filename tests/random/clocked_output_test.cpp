@@ -200,6 +200,7 @@ private:
     void stop()
     {
         EXPECT_EQ(m_bench.insist([this] { return m_calls.stop(m_control, StopAtOnce); }), Success);
+        EXPECT_NE(TDaqCtrlBase_getState(m_control), Running);
     }
 
     // Nothing of the handler's data may get into the next run.
