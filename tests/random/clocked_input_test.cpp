@@ -202,12 +202,12 @@ private:
     bool hasRun() const { return m_run.capacity != 0; }
     int64_t taken() const { return m_signal.taken() * m_run.shape.channels; }
     int64_t passed() const { return m_run.read + m_run.lost; }
-    // A run that isn't of whole sections has one.
+    // A run that isn't of whole sections has one, which some devices lengthen.
     int64_t section() const
     {
         const InputShape& shape = m_run.shape;
         const bool isWhole = shape.length % shape.section == 0;
-        return int64_t(isWhole ? shape.section : shape.length) * shape.channels;
+        return isWhole ? int64_t(shape.section) * shape.channels : m_run.capacity;
     }
     // What a run without an end gives before it writes over it
     int64_t room() const { return m_run.capacity - (m_run.shape.length == 0 ? section() : 0); }

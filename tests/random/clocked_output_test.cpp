@@ -293,9 +293,10 @@ private:
         }
     }
 
+    // A finite run plays the buffer as it is. A late signal then tells what the program has left out.
     void hearUnderrun(const BfdAoEventArgs& args)
     {
-        if (m_meetsStop || !m_hasRun || state() != Running) {
+        if (m_meetsStop || !m_hasRun || !m_shape.isEndless || state() != Running) {
             return;
         }
         m_random.note("\n   underrun " + std::to_string(args.Count));
