@@ -83,7 +83,7 @@ void BufferedCore::Release()
 
 void BufferedCore::giveBack()
 {
-    m_moduleBuffer->release(this, [this] { return releaseModule(); });
+    m_moduleBuffer->release(this, [this] { return guarded([this] { return releaseModule(); }); });
     forgetBuffer();
 }
 

@@ -102,6 +102,25 @@ void spareTheMachine()
     };
 }
 
+// Else a device that closes meanwhile would play on.
+TEST(FusedMemory, IsNotNeededToStopAnOutput)
+{
+    sim::Kernel kernel;
+    spareTheMachine();
+    int32_t modules[] = {kernel.plugIn(ProductKODA161).number, kernel.plugIn(ProductKODA161).number};
+    int32_t fused = -1;
+    ASSERT_EQ(KvxFusionDeviceCreate(2, modules, &fused), Success);
+    const OpenDevice device("zelkoda", fused, ModeWrite);
+    DaqDioModule& ports = *device.module<DaqDioModule>();
+    uint32_t count = 400;
+    void* buffer = nullptr;
+    ASSERT_EQ(ports.BfdDoPrepare(count, buffer), Success);
+    ASSERT_EQ(ports.BfdDoRun(), Success);
+    t_left = 1;
+    EXPECT_EQ(ports.BfdDoStop(StopAtOnce), Success);
+    EXPECT_EQ(std::exchange(t_left, 0), 1);
+}
+
 // Closes a device that `open` has opened, with each allocation failing in turn.
 void sweepClosing(const std::function<DaqDevModule*()>& open)
 {

@@ -17,6 +17,7 @@ FunctionGroup::FunctionGroup(const Chassis& chassis)
     std::erase_if(m_all, std::not_fn(&BufferedFunction::firstChild));
     std::ranges::stable_sort(m_all, {},
                              [](const BufferedFunction* each) { return each->firstChild()->slotIndex; });
+    m_inStopOrder = m_all;
 }
 
 ErrorCode FunctionGroup::settleRate()
@@ -35,12 +36,12 @@ ErrorCode FunctionGroup::settleRate()
 }
 
 // The modules wait for the start of the one in the lowest slot. It is in the first of these functions, which
-// themselves stop their modules in the order of their slots, and start them in the opposite one.
-std::vector<BufferedFunction*> FunctionGroup::inStopOrder() const
+// themselves stop their modules in the order of their slots, and start them in the opposite one. A device
+// that closes stops them, so this takes no memory.
+const std::vector<BufferedFunction*>& FunctionGroup::inStopOrder()
 {
-    std::vector<BufferedFunction*> functions = m_all;
-    std::ranges::sort(functions, {}, &BufferedFunction::lowestSlot);
-    return functions;
+    std::ranges::sort(m_inStopOrder, {}, &BufferedFunction::lowestSlot);
+    return m_inStopOrder;
 }
 
 // A function that was started is left alone when another asks later, whether it runs or has ended.

@@ -32,10 +32,11 @@ public:
     void release();
 
 private:
-    std::vector<BufferedFunction*> inStopOrder() const;
+    const std::vector<BufferedFunction*>& inStopOrder();
 
     const Chassis& m_chassis;
     std::vector<BufferedFunction*> m_all; // that have children, by the first of these
+    std::vector<BufferedFunction*> m_inStopOrder;
     bool m_stopFailed = false;
 };
 
