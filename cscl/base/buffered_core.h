@@ -71,9 +71,9 @@ protected:
         ErrorCode takeTurn(Lane& lane, Clock::time_point end);
         // For a call of the module that takes its time.
         ErrorCode callUnlocked(const std::function<ErrorCode()>& call);
-        // Stops the hardware until no call of `runWithin` is in the module any more. One may not have got
-        // there yet.
-        void endCalls();
+        // After `endRun`: stops the hardware until a call of `runWithin` has left the module, or the next run
+        // has begun. It may not have got there yet.
+        void endCall();
 
     private:
         BufferedCore& m_core;

@@ -74,10 +74,10 @@ ErrorCode BufferedCore::Visit::callUnlocked(const std::function<ErrorCode()>& ca
     return result;
 }
 
-void BufferedCore::Visit::endCalls()
+void BufferedCore::Visit::endCall()
 {
-    const auto haveEnded = [this] { return m_core.m_callsInModule == 0; };
-    while (!m_core.m_changed.wait_for(m_lock, kLongestWait, haveEnded)) {
+    const auto hasEnded = [this] { return m_core.m_callsInModule == 0 || m_core.m_run.hasStarted(); };
+    while (!m_core.m_changed.wait_for(m_lock, kLongestWait, hasEnded)) {
         m_core.withBuffer([this] { return m_core.stopModule(StopAtOnce); });
     }
 }
@@ -91,8 +91,9 @@ void BufferedCore::wake()
 // The buffer stays until the handlers have returned, so one that waits in the module needs a stop.
 void BufferedCore::sendWaitersHome()
 {
-    wake();
-    Visit(*this).endCalls();
+    Visit visit(*this);
+    endRun();
+    visit.endCall();
 }
 
 // ---------------------------------------------------------------------------------------------

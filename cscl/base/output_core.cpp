@@ -39,7 +39,7 @@ ErrorCode OutputCore::Stop(int32_t action)
     if (ZelFailed(result)) {
         resumeRun();
     } else if (action != StopAfterData) {
-        visit.endCalls(); // so that the next run can start at once
+        visit.endCall(); // so that the next run can start at once
     }
     if (result == ErrorFuncNotInited) {
         Release(); // a fused device has lost the buffer by itself

@@ -1,9 +1,11 @@
 // Analog output as a program uses it: through the C functions, on modules whose buffer the test can see.
 #include <gmock/gmock.h>
 
+#include <atomic>
 #include <condition_variable>
 #include <future>
 #include <numeric>
+#include <thread>
 #include <vector>
 
 #include "sim/kernel.h"
@@ -79,6 +81,7 @@ public:
         m_changed.wait(lock, [this] { return !m_isPlaying; });
         lock.unlock();
         std::this_thread::sleep_for(std::chrono::milliseconds(20)); // a busy machine wakes a thread late
+        runsEnded++;
         return Success;
     }
     void waitUntilPlaying()
@@ -100,6 +103,7 @@ public:
     std::vector<uint32_t> acknowledged;
     std::string started;
     uint32_t stopAction = 0;
+    std::atomic<int> runsEnded = 0; // that a thread has waited for
 
 private:
     ErrorCode start(const char* how)
@@ -289,6 +293,23 @@ TEST_F(AnalogOutputControl, StartsAgainAtOnceWhenItHasStoppedForAThread)
     EXPECT_EQ(TBufferedAoCtrl_Stop(m_control, StopAtOnce), Success);
     EXPECT_EQ(TBufferedAoCtrl_Start(m_control), Success);
     EXPECT_EQ(result.get(), Success);
+}
+
+TEST_F(AnalogOutputControl, StopsOneOfTheRunsThatAThreadPlaysInTurn)
+{
+    constexpr int kRuns = 5;
+    selectBuffered();
+    TBufferedAoCtrl_Prepare(m_control);
+    const std::jthread player([this] {
+        for (int run = 0; run < kRuns; run++) {
+            EXPECT_EQ(TBufferedAoCtrl_RunOnce(m_control), Success);
+        }
+    });
+    for (int run = 1; run <= kRuns; run++) {
+        m_outputs.waitUntilPlaying();
+        EXPECT_EQ(TBufferedAoCtrl_Stop(m_control, StopAtOnce), Success);
+        ASSERT_EQ(m_outputs.runsEnded, run);
+    }
 }
 
 TEST_F(AnalogOutputControl, TellsHandlersHowFarTheHardwareIs)
