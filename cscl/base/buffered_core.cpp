@@ -223,12 +223,16 @@ void BufferedCore::select(DaqModule& module)
     m_moduleBuffer = &XDevHandles::BufferOf(module, m_buffered.buffer);
 }
 
-void BufferedCore::listenForReaders()
+// Whether the program has handlers or not.
+void BufferedCore::listenForItself()
 {
+    EventLink& events = m_control.device().events();
     if (!m_buffered.hasReaders) {
+        for (const Lane& lane : lanes()) {
+            events.listen(lane.event(m_buffered.stopped), ForEnds);
+        }
         return;
     }
-    EventLink& events = m_control.device().events();
     events.listen(EvtDeviceRemoved, ForReaders);
     events.listen(EvtDeviceReconnected, ForReaders); // who tells the driver of one must tell it of the other
     for (const Lane& lane : lanes()) {
@@ -268,7 +272,7 @@ void BufferedCore::handle(EventId event)
     Lane& lane = m_lanes[event - rule->event];
     if (rule->how != BufferedEvent::End) {
         handle(*rule, lane);
-    } else if (awaitStop(lane)) {
+    } else if (showsStop(lane, event)) {
         // The kernel driver may signal what came before the end later, and the end once more.
         for (const BufferedEvent& each : std::span(m_buffered.events.begin(), rule + 1)) {
             if (each.how == BufferedEvent::End ||
@@ -327,19 +331,20 @@ BufferedEventArgs BufferedCore::tell(Lock& lock, EventId event, const BufferedEv
     return events.isOfFormerRun() ? BufferedEventArgs{event} : args;
 }
 
-// An end may be signalled a moment before the state shows it. False when it belongs to a former run.
-bool BufferedCore::awaitStop(const Lane& lane)
+// An end may be signalled before the state shows it. The stop comes again then, behind the device's other
+// events, and tells of all.
+bool BufferedCore::showsStop(const Lane& lane, EventId event)
 {
     Lock lock(m_mutex);
-    for (int looks = 40; m_run.stopped < m_run.started && !hasStopped(lane); looks--) {
-        if (looks == 0 || m_control.device().events().isOfFormerRun()) {
-            return false;
-        }
+    if (m_run.stopped >= m_run.started || hasStopped(lane)) {
+        return true;
+    }
+    if (event == lane.event(m_buffered.stopped) && !m_control.device().events().isOfFormerRun()) {
         lock.unlock();
         zelPlatform.pause(1000);
-        lock.lock();
+        KernEventMonitor::Repeat();
     }
-    return true;
+    return false;
 }
 
 BufferedEventArgs BufferedCore::argumentsOf(EventId event, const BufferedEvent& rule, const Lane& lane)

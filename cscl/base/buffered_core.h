@@ -171,7 +171,7 @@ protected:
     // ---- For `Buffered` ----
 
     void select(DaqModule& module);
-    void listenForReaders();
+    void listenForItself();
     void sendWaitersHome();
     // Gives the buffer back. While the lock is held nobody is in the module, or can get in.
     Lock leave();
@@ -203,7 +203,7 @@ private:
     void beginRun();
     void markStopped();
     bool hasStopped(const Lane& lane);
-    bool awaitStop(const Lane& lane);
+    bool showsStop(const Lane& lane, EventId event);
     void handle(const BufferedEvent& rule, Lane& lane);
     BufferedEventArgs tell(Lock& lock, EventId event, const BufferedEvent& rule, Lane& lane);
     BufferedEventArgs argumentsOf(EventId event, const BufferedEvent& rule, const Lane& lane);

@@ -33,7 +33,7 @@ protected:
     void startListening(DaqModule& module) override
     {
         Base::startListening(module);
-        this->listenForReaders();
+        this->listenForItself();
     }
     void endWaits() override { this->sendWaitersHome(); }
     void unbind() override

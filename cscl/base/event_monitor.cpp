@@ -11,6 +11,7 @@
 #include <mutex>
 #include <system_error>
 #include <thread>
+#include <utility>
 #include <vector>
 
 // Threads may use what stands here until the process ends, so none of it is ever destroyed.
@@ -65,6 +66,7 @@ constexpr auto kPauseAfterFailedWait = std::chrono::milliseconds(100);
 constexpr auto kLongestWaitForListener = std::chrono::seconds(1); // only a broken event device needs it
 
 constexpr size_t kEventsPerListener = MAXIMUM_WAIT_OBJECTS - 1;
+constexpr uint32_t kMostRepeats = 40;
 
 // One lock for all devices, since their dispatchers may wait for each other.
 std::mutex& monitorsMutex = *new std::mutex;
@@ -85,6 +87,7 @@ public:
     void numberSignals(Lock& lock);
     // False when that would be for ever.
     bool awaitRunning(Lock& lock);
+    void repeat();
 
     std::atomic<uint32_t> removals = 0;
 
@@ -101,6 +104,8 @@ private:
         Listener* listener;
         Callbacks<KernCallback> callbacks = {};
         uint64_t lastSignal = 0;
+        uint32_t repeats = 0; // of that one
+        bool comesAgain = false;
     };
 
     bool startThreads();
@@ -109,6 +114,8 @@ private:
     void stopWatching(HANDLE event, Lock& lock);
     void listen(Listener& listener);
     void queue(HANDLE event, Watch& watch);
+    void queueRepeats();
+    void lineUp(HANDLE event);
     void dispatch();
     const DeviceMonitor* awaited() const;
 
@@ -277,6 +284,7 @@ void DeviceMonitor::listen(Listener& listener)
         }
         lock.lock();
 
+        queueRepeats();
         const auto watch = index < count ? m_watches.find(events[index]) : m_watches.end();
         if (watch != m_watches.end()) {
             queue(watch->first, watch->second);
@@ -288,15 +296,42 @@ void DeviceMonitor::listen(Listener& listener)
 void DeviceMonitor::queue(HANDLE event, Watch& watch)
 {
     watch.lastSignal = ++lastSignal;
+    watch.repeats = 0;
     if (watch.id == EvtDeviceRemoved) {
         removals++;
     }
     if (isPlugEvent(watch.id)) {
         std::erase(m_signalled, event);
     }
+    lineUp(event);
+}
+
+void DeviceMonitor::lineUp(HANDLE event)
+{
     if (std::ranges::count(m_signalled, event) == 0) {
         m_signalled.push_back(event);
         m_signal.notify_one();
+    }
+}
+
+// Of the event that is being dispatched, unless it was signalled anew: then it comes anyway.
+void DeviceMonitor::repeat()
+{
+    for (auto& [event, watch] : m_watches) {
+        if (watch.lastSignal == m_dispatchedSignal && watch.repeats < kMostRepeats) {
+            watch.comesAgain = true;
+            reportChange(*watch.listener);
+        }
+    }
+}
+
+void DeviceMonitor::queueRepeats()
+{
+    for (auto& [event, watch] : m_watches) {
+        if (std::exchange(watch.comesAgain, false)) {
+            watch.repeats++;
+            lineUp(event);
+        }
     }
 }
 
@@ -372,6 +407,12 @@ bool KernEventMonitor::AwaitCalls(KernCallback callback, void* user, std::option
 bool KernEventMonitor::IsDispatcher()
 {
     return t_dispatched != nullptr;
+}
+
+void KernEventMonitor::Repeat()
+{
+    const Lock lock(monitorsMutex);
+    t_dispatched->repeat();
 }
 
 uint64_t KernEventMonitor::DispatchedSignal()

@@ -43,6 +43,10 @@ public:
     // Whether the calling thread is a dispatcher.
     static bool IsDispatcher();
 
+    // For a callback that can't do anything about its signal yet: the same one comes again, behind the
+    // others, up to 40 times.
+    static void Repeat();
+
     // Signals are numbered as they come. The call that this dispatcher makes is for those up to the first
     // number. The second one is that of the device's last signal so far.
     static uint64_t DispatchedSignal();

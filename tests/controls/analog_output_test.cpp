@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "sim/kernel.h"
+#include "tests/support/heard_events.h"
 #include "tests/support/select_fake.h"
 
 using testing::ElementsAre;
@@ -310,6 +311,35 @@ TEST_F(AnalogOutputControl, StopsOneOfTheRunsThatAThreadPlaysInTurn)
         EXPECT_EQ(TBufferedAoCtrl_Stop(m_control, StopAtOnce), Success);
         ASSERT_EQ(m_outputs.runsEnded, run);
     }
+}
+
+// A card that plays on from its cache signals early, and once, that all is transmitted.
+TEST_F(AnalogOutputControl, TellsThatTheTransferHasEndedWhenTheRunHas)
+{
+    HeardEvents<BfdAoEventArgs> heard;
+    selectBuffered();
+    heard.listen(m_control, EvtBufferedAoTransStopped);
+    heard.listen(m_control, EvtBufferedAoCacheEmptied);
+    TBufferedAoCtrl_Prepare(m_control);
+    for (int run = 0; run < 2; run++) {
+        m_outputs.setStatus(EvtBufferedAoStopped, {});
+        TBufferedAoCtrl_Start(m_control);
+        std::atomic<int> pauses = 0;
+        m_kernel.onPause([&](uint32_t) {
+            pauses++;
+            if (pauses == 1) {
+                m_outputs.signal(EvtBufferedAoCacheEmptied);
+            } else if (pauses == 20) {
+                m_outputs.setStatus(EvtBufferedAoStopped, dataStatus(1));
+            }
+        });
+        m_outputs.signal(EvtBufferedAoTransStopped);
+        m_outputs.signal(EvtBufferedAoStopped);
+        EXPECT_EQ(heard.next().Id, EvtBufferedAoCacheEmptied);
+        EXPECT_EQ(heard.next().Id, EvtBufferedAoTransStopped);
+        m_kernel.onPause(nullptr);
+    }
+    TDaqCtrlBase_Dispose(std::exchange(m_control, nullptr));
 }
 
 TEST_F(AnalogOutputControl, TellsHandlersHowFarTheHardwareIs)

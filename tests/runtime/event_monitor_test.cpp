@@ -16,6 +16,7 @@
 namespace {
 
 using namespace std::chrono_literals;
+using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -72,6 +73,27 @@ TEST_F(KernelEvents, RunCallbacksInOrderWithTheFirstIdentifier)
     SetEvent(event.handle);
     EXPECT_THAT(log.take(1), ElementsAre(EvtBufferedAiStopped));
     first.stop(EvtBufferedAiStopped);
+}
+
+TEST_F(KernelEvents, ComeAgainForACallbackThatAsksForIt)
+{
+    Event early;
+    Event other;
+    Listener patient{[&](EventId) {
+        log.add(1);
+        KernEventMonitor::Repeat();
+    }};
+    Listener listener{[&](EventId) { log.add(2); }};
+    patient.listen(early, EvtBufferedAiStopped);
+    listener.listen(other, EvtBufferedAiOverrun);
+    for (int signal = 0; signal < 2; signal++) {
+        SetEvent(early.handle);
+        EXPECT_THAT(log.take(41), Each(1));
+        SetEvent(other.handle);
+        EXPECT_THAT(log.take(1), ElementsAre(2));
+    }
+    patient.stop(EvtBufferedAiStopped);
+    listener.stop(EvtBufferedAiOverrun);
 }
 
 TEST_F(KernelEvents, ServeAllHandlesOfADeviceNumber)
