@@ -313,7 +313,7 @@ ErrorCode BufferedInput::eventStatus(EventId id, EventStatus& status)
 
 ErrorCode BufferedInput::clearEvent(EventId id, const EventStatus& status)
 {
-    const std::lock_guard hold(m_kernel);
+    std::unique_lock hold(m_kernel);
     const uint32_t event = eventOf(id);
     if (event >= InputEventCount) {
         return ErrorEventNotSpted;
@@ -331,6 +331,7 @@ ErrorCode BufferedInput::clearEvent(EventId id, const EventStatus& status)
         m_progress->take(status.AiDataReady.DataCount);
     }
     if (event == HasStopped || m_progress->isComplete()) {
+        hold.unlock(); // the rest of the device works on
         awaitStop();
     }
     return Success;

@@ -62,7 +62,7 @@ ErrorCode BufferedOutput::eventStatus(EventId id, EventStatus& status)
 
 ErrorCode BufferedOutput::clearEvent(EventId id, const EventStatus& status)
 {
-    const std::lock_guard hold(m_kernel);
+    std::unique_lock hold(m_kernel);
     const OutputEvent event = eventOf(id, m_kind);
     if (event > OutputEvent::Stopped) {
         return ErrorEventNotSpted;
@@ -81,6 +81,7 @@ ErrorCode BufferedOutput::clearEvent(EventId id, const EventStatus& status)
         m_kernel.clearFlag(m_spec.state.pendingWord(event));
     }
     if (event == OutputEvent::Stopped) {
+        hold.unlock(); // the rest of the device works on
         awaitStop();
     }
     return Success;

@@ -146,7 +146,7 @@ void BufferedCounters::report(uint32_t counter, Stretch words, EventStatus& stat
 
 ErrorCode BufferedCounters::EventClearFlag(EventId id, EventStatus& status)
 {
-    const std::lock_guard hold(m_kernel);
+    std::unique_lock hold(m_kernel);
     if (!hasFlag(id)) {
         return ErrorEventNotSpted;
     }
@@ -159,6 +159,7 @@ ErrorCode BufferedCounters::EventClearFlag(EventId id, EventStatus& status)
                              parameter(m_buffered.layout.sectionCounts, event.counter) != 0 &&
                              ringWord(event.counter, m_buffered.ring.read) == 0;
     if (isReadToEnd || event.kind == EvtCntrStopped) {
+        hold.unlock(); // the rest of the device works on
         awaitEnd([&] { return isRunning(event.counter); });
     }
     return Success;

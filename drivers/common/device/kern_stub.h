@@ -6,17 +6,18 @@
 //
 // The stub is also the one lock of a device: every operation that the device object or a module offers to
 // callers holds it from start to end (`const std::lock_guard hold(m_kernel);`), also over the pauses in which
-// the hardware settles. Only a blocking output run, a calibration and a download go on without it: they take
-// it for one transaction at a time, and nobody who holds it joins their worker.
+// the hardware settles. Only a blocking output run, the wait for an end that was told early, a calibration
+// and a download go on without it: they take it for one transaction at a time, and nobody who holds it joins
+// their worker.
 #ifndef KERN_STUB_H
 #define KERN_STUB_H
 
 #include <atomic>
 #include <functional>
 #include <map>
-#include <mutex>
 
 #include "drivers/common/device/calibration_claim.h"
+#include "drivers/common/device/device_lock.h"
 #include "user/zelutil.h"
 
 // A count of 64 bits in a shared block or in registers, which goes on between the reads of its halves.
@@ -125,7 +126,7 @@ private:
     void disconnect();
     bool replaceBlock(void* memory);
 
-    std::recursive_mutex m_lock;
+    DeviceLock m_lock;
     std::shared_ptr<CalibrationClaim> m_claim; // once it is open
     int32_t m_number = -1;
     AccessMode m_mode = ModeRead;

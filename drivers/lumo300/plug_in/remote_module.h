@@ -3,8 +3,8 @@
 #define LUMO_REMOTE_MODULE_H
 
 #include <atomic>
-#include <mutex>
 
+#include "drivers/common/device/device_lock.h"
 #include "drivers/common/device/property_access.h"
 #include "drivers/lumo300/master/connection.h"
 #include "drivers/lumo300/modules/rules.h"
@@ -18,7 +18,7 @@ struct RemoteDevice {
     const Slave slave;
     const uint32_t productId;
     const AccessMode mode;
-    std::mutex lock = {}; // an operation holds it from start to end
+    DeviceLock lock = {}; // an operation holds it from start to end
 
     // A copy holds for the epoch of its slave in which it was made. Slaves that share a place are only asked
     // more often.

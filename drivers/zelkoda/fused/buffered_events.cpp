@@ -2,6 +2,7 @@
 // when every participant has them.
 #include <utility>
 
+#include "drivers/common/device/patience.h"
 #include "drivers/zelkoda/fused/buffered_function.h"
 
 namespace KodaFused {
@@ -77,7 +78,7 @@ void BufferedFunction::notify(EventId id, uint32_t participant)
 void BufferedFunction::signal(Event event, uint64_t participants)
 {
     const uint64_t awaited = m_awaited[event].fetch_and(~participants);
-    if (event == (m_spec.isOutput() ? OutputStopped : InputStopped)) {
+    if (isStop(event)) {
         SetEvent(m_events[event].get());
     } else if (awaited != 0 && (awaited & ~participants) == 0) {
         if (event < InputStopped) {
@@ -154,9 +155,14 @@ ErrorCode BufferedFunction::eventStatus(EventId id, EventStatus& status)
 
 ErrorCode BufferedFunction::clearEvent(EventId id, EventStatus& status)
 {
-    const std::lock_guard hold(m_chassis);
+    std::unique_lock hold(m_chassis);
     if (!hasEvent(id)) {
         return ErrorEventNotSpted;
+    }
+    if (isStop(eventOf(id))) {
+        hold.unlock(); // the rest of the device works on
+        awaitEnd([this] { return anyChildIs(Running); });
+        return Success;
     }
     if (prepared() && eventOf(id) <= DataLost) {
         const uint32_t told = eventOf(id) == DataLost ? std::exchange(m_toldLost, 0) : 0;

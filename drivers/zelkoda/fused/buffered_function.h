@@ -142,6 +142,7 @@ private:
     void acknowledge(const Participant& participant, uint32_t scans) const;
     ErrorCode watch(Event event);
     ErrorCode watchAnew();
+    bool isStop(Event event) const { return event == (m_spec.isOutput() ? OutputStopped : InputStopped); }
     static bool isFault(Event event) { return event == DataLost || event == CacheFault; }
     EventMonitor& monitorOf(Event event) { return m_monitors[isFault(event)]; }
     uint64_t allParticipants() const { return (uint64_t(1) << m_participants.size()) - 1; }

@@ -4,8 +4,8 @@
 #define KODA_FUSED_CHASSIS_H
 
 #include <memory>
-#include <mutex>
 
+#include "drivers/common/device/device_lock.h"
 #include "drivers/zelkoda/fused/children.h"
 #include "user/guarded.h"
 
@@ -72,7 +72,7 @@ private:
     SignalDrop lineFor(SignalDrop endpoint, SignalDrop source) const;
     SignalDrop triggerLineFor(SignalDrop source) const;
 
-    mutable std::recursive_mutex m_lock;
+    mutable DeviceLock m_lock;
     AccessMode m_mode = ModeRead;
     std::vector<Slot> m_slots;
     Children m_analogInputs;
