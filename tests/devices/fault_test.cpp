@@ -206,6 +206,23 @@ TEST(Faults, AModuleMayTakeAMomentToComeBack)
     });
 }
 
+TEST(Faults, WhoOpensAModuleThatHasJustComeHearsItsEvents)
+{
+    forEachFamily([](sim::Card& card) {
+        if (card.family.registerPages != 0) {
+            return;
+        }
+        card.whims.choose({sim::Whim::LateService});
+        card.unplug();
+        card.replug();
+        const OpenDevice device(card);
+        HANDLE changed = nullptr;
+        EXPECT_EQ(device->EventGetHandle(EvtPropertyChanged, changed), Success);
+        card.signal(EvtPropertyChanged);
+        EXPECT_EQ(WaitForMultipleObjects(1, &changed, false, 0), WAIT_OBJECT_0);
+    });
+}
+
 // Else it would keep all others out. That the module has refused an event for good before must cost nothing.
 template <class Module>
 void expectEnd(MachineFault& fault, sim::Card& card, EventId event, Module& module, ErrorCode prepared,

@@ -87,13 +87,13 @@ bool DaqKernStub::requestValue(uint32_t number, uintptr_t value) const
 {
     const bool served = zelPlatform.request(m_descriptor, number, value) == 0;
     if (served) {
-        m_patience = std::max<uint32_t>(m_patience, kRepeats);
+        m_patience = m_frozen ? std::max<uint32_t>(m_patience, kRepeats) : kRepeats;
     }
     return served;
 }
 
-// One accident costs nothing, and a module that has come back may take a moment. One that is gone, or refuses
-// something for good, takes no more time until it serves a request.
+// One accident costs nothing, and a module that has just come, or come back, may take a moment. One that is
+// gone, or refuses something for good, takes no more time until it serves a request.
 template <class Attempt>
 bool DaqKernStub::insist(const Attempt& attempt) const
 {
@@ -104,7 +104,7 @@ bool DaqKernStub::insist(const Attempt& attempt) const
             return false;
         }
         m_patience = patience - 1;
-        rest(m_frozen ? kReturnPause : 0);
+        rest(patience > kRepeats ? kArrivalPause : 0);
     }
     return true;
 }
@@ -171,7 +171,7 @@ void DaqKernStub::disconnect()
 ErrorCode DaqKernStub::thaw(const std::function<ErrorCode()>& comeBack)
 {
     ErrorCode result = Success;
-    m_patience = kReturnRepeats;
+    m_patience = kArrivalRepeats;
     m_frozen = !insist([&] { return (result = comeBack()) == Success; });
     return result;
 }
