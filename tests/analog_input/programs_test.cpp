@@ -225,6 +225,18 @@ TEST_P(ClockedInputs, TakeAThousandScansASecondUnlessTold)
     EXPECT_NEAR(m_scans[0], 1100, 1);
 }
 
+// 0 of them have no end; at first they are only the one setting that the kernel driver has not preset.
+TEST_P(ClockedInputs, KeepTheCyclesOfTheLastProgram)
+{
+    const sim::ClockedInputModel& clocked = m_inputs.model().clocked;
+    m_card.block.set(clocked.parameters + uint32_t(clocked.layout.cycles), 0u);
+    EXPECT_EQ(TRecord_getCycles(TWaveformAiCtrl_getRecord(select(CtrlWaveformAi))), 1);
+    if (TRecord_setCycles(TWaveformAiCtrl_getRecord(m_control), 0) == Success) {
+        EXPECT_EQ(TWaveformAiCtrl_Prepare(m_control), Success);
+        EXPECT_EQ(TRecord_getCycles(TWaveformAiCtrl_getRecord(select(CtrlWaveformAi))), 0);
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(, ClockedInputs, testing::ValuesIn([] {
                              std::vector<ProductId> products = productsWith<sim::AnalogInput>();
                              std::erase(products, ProductKODA226); // they measure no voltages

@@ -372,6 +372,9 @@ TEST(ClockedOutputPorts, OfAModulePlayTheirRecordForEachCycle)
         }
         EXPECT_EQ(run.shown, expected);
         EXPECT_EQ(TDaqCtrlBase_getState(run.control), cycles != 0 ? Stopped : Running);
+        run.close();
+        EXPECT_EQ(TScanPort_getCycles(TBufferedDoCtrl_getScanPort(run.open(CtrlBufferedDo))), cycles)
+            << "for the next program";
     }
 }
 
