@@ -133,6 +133,16 @@ TEST_P(ClockedInputs, StreamThroughABufferOfAnyLength)
     }
 }
 
+// In sections of the length that the program has set.
+TEST_P(ClockedInputs, ChooseTheBufferWhenAskedForNoSamples)
+{
+    m_inputs.clocked.tellsWholeSections = true;
+    startBuffered(0, 100, true);
+    EXPECT_GE(TBufferedAiCtrl_getBufferCapacity(m_control), 4000);
+    m_inputs.clocked.acquire(150);
+    EXPECT_EQ(ready(), 2 * 100);
+}
+
 // Several records can be complete before a program hears of the first.
 TEST_P(ClockedInputs, HaveAllRecordsThatAStatusTells)
 {
