@@ -715,6 +715,28 @@ TEST(ClockedPortRules, ADeviceOpenedForReadingOnlyFollowsTheSettings)
     }
 }
 
+TEST(ClockedPortRules, AWatcherIsToldOfLostBytes)
+{
+    const struct {
+        uint32_t product;
+        uint32_t at; // in the block
+    } cases[] = {{ProductKL236, 0x62B0},
+                 {ProductKL247B, 0x6200},
+                 {ProductKL258BE, 0x20C},
+                 {ProductKODA161, 444},
+                 {ProductKODA173, 1140}};
+    for (const auto& row : cases) {
+        OpenPorts watcher(row.product, ModeRead);
+        SCOPED_TRACE(watcher.card.product.name);
+        watcher.card.block.set(row.at, 12u);
+        watcher.card.block.set(row.at + 4, 34u);
+        EventStatus status = {};
+        EXPECT_EQ(watcher.module.EventGetStatus(EvtBufferedDiOverrun, status), Success);
+        EXPECT_EQ(status.AiOverrun.DataOffset, 12u);
+        EXPECT_EQ(status.AiOverrun.DataCount, 34u);
+    }
+}
+
 TEST(ClockedPortRules, AModuleDividesTheTimeBaseThatItIsGiven)
 {
     OpenPorts card(ProductKODA161);
