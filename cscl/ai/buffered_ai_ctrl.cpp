@@ -89,7 +89,7 @@ int64_t BufferedAiCtrlImpl::setRecord()
     const bool isEndless = isStreaming() && !m_runsOnce;
     const int32_t samples = std::max<int32_t>(0, m_scanChannel.samples);
     int32_t section = m_scanChannel.intervalCount;
-    if (section <= 0 || section > samples) {
+    if (section <= 0 || (section > samples && samples != 0)) {
         section = isEndless ? samples - samples / 2 : samples;
     }
     const auto read = [this](PropertyId id) { return readValue<int32_t>(module(), id); };
@@ -113,7 +113,7 @@ int64_t BufferedAiCtrlImpl::setRecord()
     if (record() != before) {
         OnPropChanged();
     }
-    return int64_t(sections) * length;
+    return samples != 0 ? int64_t(sections) * length : 0; // the module chooses
 }
 
 ErrorCode BufferedAiCtrlImpl::prepareRun(bool runsOnce)

@@ -297,6 +297,35 @@ TEST_P(AnalogInputs, StopAfterTheLastSection)
     EXPECT_EQ(count, 600u);
 }
 
+// As the kernel driver reports them, to who only watches another program's run.
+TEST_P(AnalogInputs, TellAWatcherOfLostSamples)
+{
+    const uint32_t reportAt = simulated().model().clocked.overrun;
+    ASSERT_NE(reportAt, 0u);
+    m_card.block.set(reportAt, 12u);
+    m_card.block.set(reportAt + 4, 34u);
+    const OpenDevice watcher(m_card, ModeRead);
+    EventStatus status = {};
+    EXPECT_EQ(watcher.module<DaqAiModule>()->EventGetStatus(EvtBufferedAiOverrun, status), Success);
+    EXPECT_EQ(status.AiOverrun.DataOffset, 12u);
+    EXPECT_EQ(status.AiOverrun.DataCount, 34u);
+}
+
+TEST_P(AnalogInputs, GiveNothingOfAGrowingRecordWhileTheKernelDriverHoldsIt)
+{
+    const uint32_t holdAt = simulated().model().clocked.holdOpenRecords;
+    if (holdAt == 0) {
+        return;
+    }
+    setScan(100, 0);
+    start(2200);
+    simulated().clocked.acquire(300);
+    m_card.block.set(holdAt, 1u);
+    EXPECT_EQ(unread(), 0u);
+    m_card.block.set(holdAt, 0u);
+    EXPECT_EQ(unread(), 600u);
+}
+
 // With the samples that were not written over and their true time, whether or not somebody hears of it.
 TEST_P(AnalogInputs, GoOnAfterAnOverrun)
 {

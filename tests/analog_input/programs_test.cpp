@@ -133,6 +133,16 @@ TEST_P(ClockedInputs, StreamThroughABufferOfAnyLength)
     }
 }
 
+// In sections of the length that the program has set.
+TEST_P(ClockedInputs, ChooseTheBufferWhenAskedForNoSamples)
+{
+    m_inputs.clocked.tellsWholeSections = true;
+    startBuffered(0, 100, true);
+    EXPECT_GE(TBufferedAiCtrl_getBufferCapacity(m_control), 4000);
+    m_inputs.clocked.acquire(150);
+    EXPECT_EQ(ready(), 2 * 100);
+}
+
 // Several records can be complete before a program hears of the first.
 TEST_P(ClockedInputs, HaveAllRecordsThatAStatusTells)
 {
@@ -223,6 +233,18 @@ TEST_P(ClockedInputs, TakeAThousandScansASecondUnlessTold)
     ASSERT_EQ(TWaveformAiCtrl_Start(m_control), Success);
     m_kernel.advance(1'100'000);
     EXPECT_NEAR(m_scans[0], 1100, 1);
+}
+
+// 0 of them have no end; at first they are only the one setting that the kernel driver has not preset.
+TEST_P(ClockedInputs, KeepTheCyclesOfTheLastProgram)
+{
+    const sim::ClockedInputModel& clocked = m_inputs.model().clocked;
+    m_card.block.set(clocked.parameters + uint32_t(clocked.layout.cycles), 0u);
+    EXPECT_EQ(TRecord_getCycles(TWaveformAiCtrl_getRecord(select(CtrlWaveformAi))), 1);
+    if (TRecord_setCycles(TWaveformAiCtrl_getRecord(m_control), 0) == Success) {
+        EXPECT_EQ(TWaveformAiCtrl_Prepare(m_control), Success);
+        EXPECT_EQ(TRecord_getCycles(TWaveformAiCtrl_getRecord(select(CtrlWaveformAi))), 0);
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(, ClockedInputs, testing::ValuesIn([] {

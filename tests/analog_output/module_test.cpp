@@ -364,7 +364,8 @@ TEST(AoModule, WithoutAClockThereIsNothingToPrepareOrToReset)
         EXPECT_EQ(outputs.module.BfdAoPrepare(8, ring), ErrorFuncNotSpted);
         EXPECT_EQ(outputs.module.EventGetHandle(EvtBufferedAoStopped, event), ErrorFuncNotSpted);
         EXPECT_EQ(outputs.set(CFG_ScanChannelCount, 1), ErrorPropNotSpted);
-        EXPECT_EQ(outputs.device->Reset(1), outputs.card.family.registerPages ? ErrorFuncNotSpted : Success);
+        const bool refusesReset = outputs.card.family.driver == std::string("zelkx693");
+        EXPECT_EQ(outputs.device->Reset(1), refusesReset ? ErrorFuncNotSpted : Success);
         EXPECT_TRUE(outputs.carries(0, 2));
     }
 }

@@ -112,9 +112,13 @@ TEST_P(BufferedCounting, TellsOfAnOverrun)
     const Control control = bench.select(CtrlBfdEventCounter, 100, 0);
     overruns.listen(control, EvtCiOverrun);
     control.enable(0);
+    bench.pass(0.3);
+    takeSamples<uint32_t>(control, 0);
     bench.pass(4.002);
-    EXPECT_EQ(overruns.next().Count, 4000);
-    EXPECT_THAT(takeSamples<uint32_t>(control, 0), ElementsAre(4001, 4002));
+    const BfdCntrEventArgs overrun = overruns.next();
+    EXPECT_EQ(overrun.Offset, 300);
+    EXPECT_EQ(overrun.Count, 4000);
+    EXPECT_THAT(takeSamples<uint32_t>(control, 0), ElementsAre(4301, 4302));
 }
 
 TEST_P(BufferedCounting, DoublesNothingAfterAnOverrunThatNobodyHears)

@@ -372,6 +372,9 @@ TEST(ClockedOutputPorts, OfAModulePlayTheirRecordForEachCycle)
         }
         EXPECT_EQ(run.shown, expected);
         EXPECT_EQ(TDaqCtrlBase_getState(run.control), cycles != 0 ? Stopped : Running);
+        run.close();
+        EXPECT_EQ(TScanPort_getCycles(TBufferedDoCtrl_getScanPort(run.open(CtrlBufferedDo))), cycles)
+            << "for the next program";
     }
 }
 
@@ -709,6 +712,28 @@ TEST(ClockedPortRules, ADeviceOpenedForReadingOnlyFollowsTheSettings)
             EXPECT_EQ(reader.module.EventClearFlag(EventId(event), status), Success);
             EXPECT_EQ(owner.module<DaqDioModule>()->EventClearFlag(EventId(event), status), Success);
         }
+    }
+}
+
+TEST(ClockedPortRules, AWatcherIsToldOfLostBytes)
+{
+    const struct {
+        uint32_t product;
+        uint32_t at; // in the block
+    } cases[] = {{ProductKL236, 0x62B0},
+                 {ProductKL247B, 0x6200},
+                 {ProductKL258BE, 0x20C},
+                 {ProductKODA161, 444},
+                 {ProductKODA173, 1140}};
+    for (const auto& row : cases) {
+        OpenPorts watcher(row.product, ModeRead);
+        SCOPED_TRACE(watcher.card.product.name);
+        watcher.card.block.set(row.at, 12u);
+        watcher.card.block.set(row.at + 4, 34u);
+        EventStatus status = {};
+        EXPECT_EQ(watcher.module.EventGetStatus(EvtBufferedDiOverrun, status), Success);
+        EXPECT_EQ(status.AiOverrun.DataOffset, 12u);
+        EXPECT_EQ(status.AiOverrun.DataCount, 34u);
     }
 }
 

@@ -173,6 +173,17 @@ TEST(DigitalPorts, LoseNoBitBetweenTwoThreads)
     }
 }
 
+TEST(DigitalPorts, KeepTheLinesThatAnotherProcessHasWritten)
+{
+    forEachProduct([](Bench& bench) {
+        if (DaqCtrlBaseImpl* const outputs = bench.openTurned(CtrlInstantDo, ModeWriteShared)) {
+            bench.lines().setOutputs(0, 0x02);
+            EXPECT_EQ(TInstantDoCtrl_WriteBit(outputs, 0, 0, 1), Success);
+            EXPECT_EQ(bench.lines().outputs(0), 0x03);
+        }
+    });
+}
+
 TEST(DigitalSettings, OfOnePortAreNotUndoneByTheThreadOfAnother)
 {
     for (const uint32_t product : {ProductKX679, ProductKODA173}) {

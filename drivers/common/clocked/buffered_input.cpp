@@ -30,7 +30,7 @@ BufferedInput::~BufferedInput()
 void BufferedInput::reload()
 {
     takeOver(settingsInForce(), m_spec.settings, m_spec.settings.triggers);
-    m_settings.setUnlessSet(m_spec.settings.cycles, 1u);
+    takeOverCycles(m_spec.settings.cycles, m_spec.settings.sampleCount);
 }
 
 // ---------------------------------------------------------------------------------------------

@@ -88,6 +88,14 @@ public:
     const SettingsBlock& settings() const { return m_settings; }
     // The settings as they would be sent now: within their limits, and with the words of the clock.
     virtual SettingsBlock settingsToSend() const = 0;
+    // Ends a reload where there are cycles. 0 of them have no end when a program has sent them, which it does
+    // with a number of samples; else nobody has set them.
+    void takeOverCycles(uint32_t cyclesAt, uint32_t sampleCountAt)
+    {
+        if (m_settings.get(sampleCountAt) == 0) {
+            m_settings.setUnlessSet(cyclesAt, 1u);
+        }
+    }
 
     // The kinds of properties, also for the settings that only some families have. This one takes any number,
     // of which `adjust(Value&)` makes what the hardware does, with a warning when that is something else.

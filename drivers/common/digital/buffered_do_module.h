@@ -41,7 +41,7 @@ public:
     void reload() override
     {
         m_output.reload();
-        m_output.settings().setUnlessSet(m_doSpec.cycles, 1u);
+        m_output.takeOverCycles(m_doSpec.cycles, m_outputSpec.settings.sampleCount);
     }
     ErrorCode reset() override { return m_output.release(); }
 
