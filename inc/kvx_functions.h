@@ -206,7 +206,7 @@ ZEL_API ErrorCode KvxDeviceStartupInitialize(const char* devicePath);
 ZEL_API ErrorCode KvxDeviceStartupExtECAT(const char* devicePath, const DEVICE_HWINFO* identity);
 
 // Marks the device of a node as absent or, for null, all devices. Its row stays, and fused devices stay
-// present.
+// present. Programs that have it open are told of a removal only when the node is gone.
 ZEL_API void KvxDeviceResetActiveFlag(const char* devicePath);
 
 // Removes the rows that other generations of drivers have left.

@@ -338,13 +338,27 @@ ErrorCode DeviceSetDescription(int32_t deviceNumber, uint32_t size, const wchar_
     });
 }
 
+// The size told counts the stored bytes, of which a character can take several: a text may fit where they
+// would not.
 ErrorCode DeviceGetDescription(int32_t deviceNumber, uint32_t* size, wchar_t* description)
 {
-    if (!size) {
-        return ErrorBufferIsNull;
-    }
-    *size /= sizeof(wchar_t);
-    const ErrorCode result = QueryDeviceFieldDB(deviceNumber, DFN_DESC, size, description);
-    *size *= sizeof(wchar_t);
-    return result;
+    return guarded([&] {
+        const uint32_t capacity = required(size);
+        Statement row = deviceRow(deviceNumber);
+        if (!row.next()) {
+            return ErrorDeviceNotExist;
+        }
+        const std::string stored = row.text(DFI_DESC);
+        if (stored.empty()) {
+            return ErrorConfigDataLost;
+        }
+        const std::wstring text = wideFromStored(stored);
+        *size = uint32_t((stored.size() + 1) * sizeof(wchar_t));
+        if (capacity / sizeof(wchar_t) <= text.size()) {
+            return ErrorBufferTooSmall;
+        }
+        *size = std::min(*size, capacity);
+        wcscpy(&required(description), text.c_str());
+        return Success;
+    });
 }

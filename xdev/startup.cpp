@@ -232,7 +232,9 @@ void KvxDeviceResetActiveFlag(const char* devicePath)
                 continue;
             }
             UpdateDeviceFieldI32DB(row.DeviceNumber, DFN_ACTIVE, false);
-            if (row.DriverSPEC == DRVSPEC_OV4) {
+            // Programs work on with a device that is still there, as when all devices are entered anew.
+            const std::string node(fieldText(row.DevicePath));
+            if (row.DriverSPEC == DRVSPEC_OV4 && !zelPlatform.exists(node.c_str())) {
                 announce(Removed, uint32_t(row.ProductID), row.DeviceNumber);
             }
         }

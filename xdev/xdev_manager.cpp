@@ -71,11 +71,10 @@ ErrorCode XDevManager::OpenDevice(const wchar_t* description, int32_t deviceNumb
     ErrorCode result = found.result ? found.result : ErrorDeviceNotExist;
     for (const DEVICE_RECORD_EX& row : found.rows) {
         std::wstring stored;
-        if (ErrorCode failure = row.Active ? readDescription(row.DeviceNumber, stored) : Success) {
-            result = failure;
-        } else if (stored == description) {
-            result = OpenDevice(row.DeviceNumber, mode, device);
-            if (result == Success) {
+        const ErrorCode failure = row.Active ? readDescription(row.DeviceNumber, stored) : Success;
+        if (failure || stored == description) {
+            result = failure ? failure : OpenDevice(row.DeviceNumber, mode, device);
+            if (result == Success || row.DeviceNumber == deviceNumber) { // no other of that name will do
                 break;
             }
         }

@@ -15,8 +15,8 @@ public:
     // On failure `device` is null.
     static ErrorCode OpenDevice(int32_t deviceNumber, AccessMode mode, DaqDevModule*& device,
                                 Holder holder = Library);
-    // Opens the first active device with exactly this description that can be opened. The one with the number
-    // comes first among them, and without a description it alone counts.
+    // Opens the first active device with exactly this description that can be opened. If the one with the
+    // number is among them, it alone counts, as it does without a description.
     static ErrorCode OpenDevice(const wchar_t* description, int32_t deviceNumber, AccessMode mode,
                                 DaqDevModule*& device);
 

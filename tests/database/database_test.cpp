@@ -62,7 +62,8 @@ TEST_F(Database, GivesTheLowestFreeNumber)
 TEST_F(Database, KeepsTextsAsTheyAre)
 {
     const std::string texts[] = {
-        "Test bench \"A\"", "ProductID", "x'; DROP TABLE device_map; --", "温度测量 2", "100 %s %n",
+        "Test bench \"A\"", "ProductID", "x'; DROP TABLE device_map; --",
+        "温度测量 2",       "100 %s %n", toUtf8(std::wstring(MAX_DEVICE_DESC_LEN - 1, L'温')),
     };
     const int32_t number = add("other");
     for (const std::string& text : texts) {
@@ -74,9 +75,13 @@ TEST_F(Database, KeepsTextsAsTheyAre)
         EXPECT_EQ(QueryDeviceInfoADB(QueryByDescription, text.c_str(), &count, &found), Success);
         EXPECT_EQ(count, 1u);
         wchar_t wide[MAX_DEVICE_DESC_LEN];
-        uint32_t size = sizeof wide;
+        uint32_t size = uint32_t(toWide(text).size() * sizeof(wchar_t)); // without the terminator
+        EXPECT_EQ(DeviceGetDescription(number, &size, wide), ErrorBufferTooSmall);
+        EXPECT_EQ(size, (text.size() + 1) * sizeof(wchar_t));
+        size = sizeof wide;
         EXPECT_EQ(DeviceGetDescription(number, &size, wide), Success);
         EXPECT_EQ(toUtf8(wide), text);
+        EXPECT_LE(size, sizeof wide);
     }
     EXPECT_EQ(UpdateDeviceFieldADB(number, "Active\" = 9, \"BoardID", "1"), ErrorConfigDataLost);
     EXPECT_EQ(field(number, DFN_ACTIVE), "1");

@@ -9,6 +9,7 @@
 #include "sim/kernel.h"
 #include "tests/support/fake_driver/fake_driver.h"
 #include "tests/support/fake_module.h"
+#include "tests/support/faulty_files.h"
 #include "xdev/xdev_enumerator.h"
 #include "xdev/xdev_factory.h"
 #include "xdev/xdev_manager.h"
@@ -184,9 +185,19 @@ TEST_F(OpenDevice, IsFoundByItsDescription)
     EXPECT_EQ(find(L"Boiler", number), Success);
     EXPECT_EQ(number, boiler);
     for (const auto& [preferred, expected] :
-         {std::pair(boiler + 1, boiler + 1), {longNamed, boiler}, {inactive, boiler}, {broken, boiler}}) {
+         {std::pair(boiler + 1, boiler + 1), {longNamed, boiler}, {inactive, boiler}}) {
         EXPECT_EQ(find(L"Boiler", number, preferred), Success);
         EXPECT_EQ(number, expected);
+    }
+    EXPECT_EQ(find(L"Boiler", number, broken), ErrorDriverNotFound);
+    FaultyFiles files;
+    bool hasFailed = true;
+    for (int access = 1; hasFailed; access++) {
+        CloseOrvelloConfigDB();
+        files.failAt(access);
+        const ErrorCode result = find(L"Boiler", number, boiler + 1);
+        hasFailed = files.stop();
+        EXPECT_EQ(number, result ? -1 : boiler + 1) << access;
     }
     EXPECT_EQ(find(L"试验台温度测量模块一号机柜第三层左侧备用通道组", number), Success);
     EXPECT_EQ(number, longNamed);

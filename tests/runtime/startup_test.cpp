@@ -54,8 +54,12 @@ TEST_F(StartUp, EntersAndAnnouncesADevice)
     EXPECT_EQ(field(card.number, DFN_TREEPATH), "/PCIe/Slot 0");
 
     KvxDeviceResetActiveFlag(card.path.c_str());
-    EXPECT_TRUE(isSignalled(removed));
     EXPECT_EQ(field(card.number, DFN_ACTIVE), "0");
+    EXPECT_FALSE(isSignalled(removed)) << "while it is there";
+    card.unplug();
+    EXPECT_TRUE(isSignalled(removed)) << "by its kernel driver";
+    KvxDeviceResetActiveFlag(card.path.c_str());
+    EXPECT_TRUE(isSignalled(removed));
     CloseHandle(removed);
     CloseHandle(arrived);
 }
