@@ -223,16 +223,12 @@ void BufferedCore::select(DaqModule& module)
     m_moduleBuffer = &XDevHandles::BufferOf(module, m_buffered.buffer);
 }
 
-// Whether the program has handlers or not.
-void BufferedCore::listenForItself()
+void BufferedCore::listenForReaders()
 {
-    EventLink& events = m_control.device().events();
     if (!m_buffered.hasReaders) {
-        for (const Lane& lane : lanes()) {
-            events.listen(lane.event(m_buffered.stopped), ForEnds);
-        }
         return;
     }
+    EventLink& events = m_control.device().events();
     events.listen(EvtDeviceRemoved, ForReaders);
     events.listen(EvtDeviceReconnected, ForReaders); // who tells the driver of one must tell it of the other
     for (const Lane& lane : lanes()) {

@@ -171,7 +171,7 @@ protected:
     // ---- For `Buffered` ----
 
     void select(DaqModule& module);
-    void listenForItself();
+    void listenForReaders();
     void sendWaitersHome();
     // Gives the buffer back. While the lock is held nobody is in the module, or can get in.
     Lock leave();

@@ -33,7 +33,7 @@ protected:
     void startListening(DaqModule& module) override
     {
         Base::startListening(module);
-        this->listenForItself();
+        this->listenForReaders();
     }
     void endWaits() override { this->sendWaitersHome(); }
     void unbind() override
@@ -49,9 +49,15 @@ protected:
     }
     std::vector<EventId> kernelEvents(EventId event) override
     {
+        const bool isEnd = std::ranges::any_of(this->m_buffered.events, [=](const BufferedEvent& each) {
+            return each.event == event && each.how == BufferedEvent::End;
+        });
         std::vector<EventId> ofLanes;
         for (const typename Core::Lane& lane : this->lanes()) {
             ofLanes.push_back(lane.event(event));
+            if (isEnd) { // the stop tells of an end that was signalled too early
+                ofLanes.push_back(lane.event(this->m_buffered.stopped));
+            }
         }
         return ofLanes;
     }

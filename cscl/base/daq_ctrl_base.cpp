@@ -196,7 +196,13 @@ void DaqCtrlBaseImpl::removeEventHandler(EventId event, ZelEventHandler handler,
     if (isDeviceEvent(event)) {
         m_device.updateListening();
     } else if (IsValidEvent(event) && !UserEventManager::IsExist(sender(), event)) {
-        for (EventId source : kernelEvents(event)) {
+        std::vector<EventId> unused = kernelEvents(event);
+        for (EventId other : UserEventManager::EventsOf(sender())) {
+            for (EventId source : kernelEvents(other)) {
+                std::erase(unused, source);
+            }
+        }
+        for (EventId source : unused) {
             events().stop(source, ForHandlers);
         }
     }

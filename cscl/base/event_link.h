@@ -26,7 +26,6 @@ enum EventPurpose {
     ForHandlers = 1,
     ForReaders = 2, // threads that wait for data, or for the end of a run
     ForSnapshots = 4,
-    ForEnds = 8, // of an output, whose stop tells that the transfer has ended, too
 };
 
 class EventLink {

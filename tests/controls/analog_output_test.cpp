@@ -320,6 +320,8 @@ TEST_F(AnalogOutputControl, TellsThatTheTransferHasEndedWhenTheRunHas)
     selectBuffered();
     heard.listen(m_control, EvtBufferedAoTransStopped);
     heard.listen(m_control, EvtBufferedAoCacheEmptied);
+    heard.listen(m_control, EvtBufferedAoStopped);
+    heard.stop(m_control, EvtBufferedAoStopped);
     TBufferedAoCtrl_Prepare(m_control);
     for (int run = 0; run < 2; run++) {
         m_outputs.setStatus(EvtBufferedAoStopped, {});

@@ -104,7 +104,7 @@ bool DaqKernStub::insist(const Attempt& attempt) const
             return false;
         }
         m_patience = patience - 1;
-        rest(patience > kRepeats ? kArrivalPause : 0);
+        rest(patience > kRepeats ? kPause : 0);
     }
     return true;
 }
@@ -171,7 +171,7 @@ void DaqKernStub::disconnect()
 ErrorCode DaqKernStub::thaw(const std::function<ErrorCode()>& comeBack)
 {
     ErrorCode result = Success;
-    m_patience = kArrivalRepeats;
+    m_patience = kReturnRepeats;
     m_frozen = !insist([&] { return (result = comeBack()) == Success; });
     return result;
 }

@@ -111,8 +111,9 @@ public:
 
 private:
     static constexpr uint32_t kRepeats = 2; // of a refused request
-    static constexpr uint32_t kArrivalRepeats = 50;
-    static constexpr uint32_t kArrivalPause = 20; // milliseconds before each of them
+    static constexpr uint32_t kOpeningRepeats = kRepeats + 5;
+    static constexpr uint32_t kReturnRepeats = 50;
+    static constexpr uint32_t kPause = 20; // milliseconds before those beyond `kRepeats`
 
     template <class Field>
     struct [[gnu::packed, gnu::may_alias]] Unaligned
@@ -134,7 +135,7 @@ private:
     uint8_t* m_block = nullptr;
     uint32_t m_blockSize = 0;
     std::atomic<bool> m_frozen = false; // a blocking output run makes its request without the lock
-    mutable std::atomic<uint32_t> m_patience = kArrivalRepeats; // repeats that are left
+    mutable std::atomic<uint32_t> m_patience = kOpeningRepeats; // repeats that are left
     std::map<EventId, HANDLE> m_events;
 };
 

@@ -159,7 +159,7 @@ ErrorCode BufferedFunction::clearEvent(EventId id, EventStatus& status)
     if (!hasEvent(id)) {
         return ErrorEventNotSpted;
     }
-    if (isStop(eventOf(id))) {
+    if (prepared() && isStop(eventOf(id))) {
         hold.unlock(); // the rest of the device works on
         awaitEnd([this] { return anyChildIs(Running); });
         return Success;
