@@ -46,7 +46,8 @@
 #include "zelk_control.h"
 
 // These objects belong to a control and live as long. Their setters answer `ErrorFuncBusy` while the control
-// runs, and make a prepared or stopped one `Idle`; for counters see zelk_buffered_counters.h.
+// runs, and make a prepared or stopped one `Idle`; for counters see zelk_buffered_counters.h. Setting the
+// first channel or port can shorten the scan, with `Success`: set the count after it.
 typedef struct ConversionImpl ConversionImpl;
 typedef struct ConvertClockImpl ConvertClockImpl;
 typedef struct RecordImpl RecordImpl;
@@ -156,8 +157,8 @@ ZEL_API ErrorCode TScanPort_setCycles(ScanPortImpl* port, int32_t cycles);
 // The control's features list the sources, actions and delays of each. Counters use only the source, edge,
 // level and hysteresis of their trigger 0.
 
-// `SignalNone` switches the trigger off. Set action and edge too: many analog inputs have no action at first,
-// and the trigger then does nothing.
+// `SignalNone` switches the trigger off. One that nobody has set otherwise starts the run at a rising edge;
+// one that only marks samples has no action and no edge at first.
 ZEL_API SignalDrop TTrigger_getSource(TriggerImpl* trigger);
 ZEL_API ErrorCode TTrigger_setSource(TriggerImpl* trigger, SignalDrop source);
 ZEL_API TriggerAction TTrigger_getAction(TriggerImpl* trigger);

@@ -33,7 +33,8 @@ ZEL_ENUM(ErrorCode){
     ErrorBufferTooSmall = ZEL_CODE(0xE0000006),      // a buffer is too small; where the operation has a size
                                                      // argument, the needed size is returned in it
     ErrorDataLenExceedLimit = ZEL_CODE(0xE0000007),  // a data length exceeds its limit
-    ErrorFuncNotSpted = ZEL_CODE(0xE0000008),        // the operation is not offered
+    ErrorFuncNotSpted = ZEL_CODE(0xE0000008),        // the operation is not offered (also: by a digital or
+                                                     // counter control not bound to a device)
     ErrorEventNotSpted = ZEL_CODE(0xE0000009),       // the event is not supported
     ErrorPropNotSpted = ZEL_CODE(0xE000000A),        // the property is not supported (also: no stored value)
     ErrorPropReadOnly = ZEL_CODE(0xE000000B),        // the property is read-only
