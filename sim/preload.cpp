@@ -4,6 +4,7 @@
 //
 // The program finds a card or a remote module for each name, with the device numbers 0, 1 and so on, wired as
 // its modules' `joinBench` says.
+#include <pthread.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <unistd.h>
@@ -51,6 +52,9 @@ std::unique_ptr<sim::Kernel> startMachine()
     return kernel;
 }
 
-const std::unique_ptr<sim::Kernel> machine = startMachine();
+std::unique_ptr<sim::Kernel> machine = startMachine();
+
+// A child has a copy without the threads. When it ends, the machine and its folder stay the parent's.
+const int forks = pthread_atfork(nullptr, nullptr, [] { (void)machine.release(); });
 
 } // namespace

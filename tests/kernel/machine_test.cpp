@@ -4,12 +4,13 @@
 #include <math.h>
 #include <sys/file.h>
 #include <sys/mman.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "kvx_functions.h"
 #include "product_id.h"
@@ -77,6 +78,25 @@ TEST(Machine, RemovesTheFoldersOfProcessesThatHaveCrashed)
     EXPECT_TRUE(std::filesystem::exists(used));
     close(lock);
     std::filesystem::remove_all(used);
+}
+
+// As `ZEL_SIM_CARDS` gives it to a program, here to this one as it runs again.
+TEST(Machine, EndsWithItsProgramAndNotWithAChild)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    setenv("ZEL_SIM_CARDS", "KX-679", 1);
+    const auto isGone = [](const std::string& file) { return !std::filesystem::exists(file); };
+    EXPECT_EXIT(
+        {
+            if (fork() == 0) {
+                exit(0);
+            }
+            wait(nullptr);
+            fputs(zelPlatform.configDatabase, stderr);
+            exit(isGone(zelPlatform.configDatabase));
+        },
+        testing::ExitedWithCode(0), testing::Truly(isGone));
+    unsetenv("ZEL_SIM_CARDS");
 }
 
 TEST(Machine, FollowsAClockedOutputSampleForSampleOnTheBench)
