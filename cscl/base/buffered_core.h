@@ -222,7 +222,9 @@ private:
     int32_t m_length = 0;
     bool m_byRecord = false;
 
-    // With the lock
+    // With the lock. An event belongs to the run that has `started`, unless it was signalled before that one
+    // (`EventLink::isOfFormerRun`). What its handler writes is for the same run, and is refused when that has
+    // ended meanwhile: `number` has gone on.
     struct Run {
         uint32_t number = 1;  // of the present run, or of the coming one
         uint32_t started = 0; // the last one since the control has its buffer; 0: none

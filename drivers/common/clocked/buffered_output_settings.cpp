@@ -40,7 +40,7 @@ ErrorCode BufferedOutput::sendSettings(uint32_t samples)
     m_settings.set(layout.sampleCount, samples);
     m_settings.set(layout.sectionLength, fitSection(m_settings.get(layout.sectionLength), samples));
     SettingsBlock send = settingsToSend();
-    if (layout.sharedRate != 0) {
+    if (layout.sharedRate != 0) { // for the next time that they are sent
         const uint32_t channels = std::max(1u, m_settings.get(layout.scanCount));
         m_settings.set(layout.sharedRate, m_settings.get<double>(layout.rate) / channels);
     }

@@ -180,6 +180,7 @@ public:
 protected:
     // Of the execute request, which takes an option with each: how to run, or how to stop
     enum Command : uint32_t { Start = 0, Stop = 1 };
+    // An output stops after the data, unless it has to `BreakNow`.
     enum StopOption : uint32_t { KeepRing = 0, FreeRing = 1, BreakNow = 2 };
 
     ClockedEngine(DaqKernStub& kernel, uint32_t stateAt, uint32_t executeRequest)

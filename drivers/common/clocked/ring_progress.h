@@ -1,5 +1,11 @@
 // How far the kernel driver has filled the ring of samples, and how far the client has emptied it. Kernel
 // drivers tell that in two ways, `PointerRing` and `RecordRing`.
+//
+// OVERRUNS: The card never waits for the client, and its samples are told of when a section is complete, at
+// the latest. So the section under way counts as written already. An example: a ring holds 4,000 samples, a
+// section 1,000, and the client has read nothing. With three sections told, the fourth has room beside them.
+// With four, the fifth goes over the first, and its 1,000 samples are lost: `skipLost` has the client go on
+// with sample 1,000, and `m_lost` has the 1,000 until the client acknowledges the overrun.
 #ifndef RING_PROGRESS_H
 #define RING_PROGRESS_H
 
