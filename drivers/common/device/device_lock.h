@@ -5,6 +5,8 @@
 #ifndef DEVICE_LOCK_H
 #define DEVICE_LOCK_H
 
+#include <sys/single_threaded.h>
+
 #include <atomic>
 #include <mutex>
 #include <thread>
@@ -15,7 +17,9 @@ public:
     {
         const std::thread::id caller = std::this_thread::get_id();
         if (m_owner.load(std::memory_order_relaxed) != caller) {
-            if (m_waiting != 0 || !m_lock.try_lock()) {
+            if (__libc_single_threaded) {
+                m_lock.lock(); // costs less than `try_lock` then
+            } else if (m_waiting != 0 || !m_lock.try_lock()) {
                 m_waiting++;
                 const std::lock_guard turn(m_turn);
                 m_lock.lock();

@@ -173,6 +173,7 @@ ErrorCode DaqKernStub::thaw(const std::function<ErrorCode()>& comeBack)
     ErrorCode result = Success;
     m_patience = kReturnRepeats;
     m_frozen = !insist([&] { return (result = comeBack()) == Success; });
+    m_patience = std::min<uint32_t>(m_patience, kRepeats);
     return result;
 }
 
