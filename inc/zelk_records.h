@@ -41,7 +41,7 @@ typedef struct MapFuncPiece {
 
 // Names a device and one of its modules.
 typedef struct DeviceInformation {
-    int32_t DeviceNumber; // when `Description` is empty, or to tell devices apart that share it
+    int32_t DeviceNumber; // when `Description` is empty, or to tell devices apart that share it; else -1
     AccessMode DeviceMode;
     int32_t ModuleIndex; // among the device's modules of the kind; 0 as a rule
     wchar_t Description[MAX_DEVICE_DESC_LEN];

@@ -140,7 +140,7 @@ protected:
     virtual void RefreshState() {}
     // Whether programs can listen to the event; the device's own events aside.
     virtual bool IsValidEvent(EventId) { return false; }
-    // The kernel events behind such an event, as things stand now.
+    // The kernel events behind such an event, as things stand now. Two events may share one.
     virtual std::vector<EventId> kernelEvents(EventId event) { return {event}; }
 
     // ---- The steps of binding and letting go, in their order; buffered controls add to them ----
