@@ -328,11 +328,11 @@ BufferedEventArgs BufferedCore::tell(Lock& lock, EventId event, const BufferedEv
 }
 
 // An end may be signalled before the state shows it. The stop comes again then, behind the device's other
-// events, and tells of all. While a call plays, the state may still be that of the run before.
+// events, and tells of all.
 bool BufferedCore::showsStop(const Lane& lane, EventId event)
 {
     Lock lock(m_mutex);
-    if (m_run.stopped >= m_run.started || (m_callsInModule == 0 && hasStopped(lane))) {
+    if (m_run.stopped >= m_run.started || hasStopped(lane)) {
         return true;
     }
     if (event == lane.event(m_buffered.stopped) && !m_control.device().events().isOfFormerRun()) {

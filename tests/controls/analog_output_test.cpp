@@ -344,26 +344,6 @@ TEST_F(AnalogOutputControl, TellsThatTheTransferHasEndedWhenTheRunHas)
     TDaqCtrlBase_Dispose(std::exchange(m_control, nullptr));
 }
 
-// The kernel driver may signal the end of the run before once more, while the state still shows it.
-TEST_F(AnalogOutputControl, TellsTheEndOfARunForAThreadWhenItIsThere)
-{
-    HeardEvents<BfdAoEventArgs> heard;
-    selectBuffered();
-    heard.listen(m_control, EvtBufferedAoCacheEmptied);
-    heard.listen(m_control, EvtBufferedAoStopped);
-    TBufferedAoCtrl_Prepare(m_control);
-    auto run = std::async(std::launch::async, TBufferedAoCtrl_RunOnce, m_control);
-    m_outputs.waitUntilPlaying();
-    m_outputs.signal(EvtBufferedAoStopped, dataStatus(1));
-    m_outputs.signal(EvtBufferedAoCacheEmptied);
-    EXPECT_EQ(heard.next().Id, EvtBufferedAoCacheEmptied);
-    m_outputs.BfdAoStop(StopAfterData);
-    EXPECT_EQ(run.get(), Success);
-    m_outputs.signal(EvtBufferedAoStopped, dataStatus(1));
-    EXPECT_EQ(heard.next().Id, EvtBufferedAoStopped);
-    TDaqCtrlBase_Dispose(std::exchange(m_control, nullptr));
-}
-
 TEST_F(AnalogOutputControl, TellsHandlersHowFarTheHardwareIs)
 {
     const struct {
