@@ -83,6 +83,9 @@ TEST(Machine, RemovesTheFoldersOfProcessesThatHaveCrashed)
 // As `ZEL_SIM_CARDS` gives it to a program, here to this one as it runs again.
 TEST(Machine, EndsWithItsProgramAndNotWithAChild)
 {
+    if (sizeof(void*) == sizeof(uint32_t)) {
+        GTEST_SKIP() << "a 32-bit emulator can't run a program again";
+    }
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     setenv("ZEL_SIM_CARDS", "KX-679", 1);
     const auto isGone = [](const std::string& file) { return !std::filesystem::exists(file); };
