@@ -7,6 +7,7 @@
 #include "linux/ioctls.h"
 #include "product_id.h"
 #include "sim/kernel.h"
+#include "sim/machine_lock.h"
 #include "sim/modules/analog_input.h"
 #include "user/platform.h"
 #include "user/zelutil.h"
@@ -15,6 +16,7 @@ using sim::Whim;
 
 namespace {
 
+// Nothing late comes while a test holds the machine's lock.
 class Whims : public testing::Test {
 protected:
     ~Whims() override { zelPlatform.close(m_node); }
@@ -52,16 +54,21 @@ TEST_F(Whims, ShowTheEndOfARunLate)
     plugIn(Whim::LateEnds);
     const uint32_t state = m_card->module<sim::AnalogInput>()->model().clocked.state;
     const auto shown = [&] { return m_card->block.get<ControlState>(state); };
-    m_card->setRunState(state, Running);
-    m_card->setRunState(state, Stopped);
-    EXPECT_EQ(m_card->runState(state), Stopped);
-    EXPECT_EQ(shown(), Running);
+    {
+        const sim::MachineLock lock;
+        m_card->setRunState(state, Running);
+        m_card->setRunState(state, Stopped);
+        EXPECT_EQ(m_card->runState(state), Stopped);
+        EXPECT_EQ(shown(), Running);
+    }
     settle();
     EXPECT_EQ(shown(), Stopped);
-
-    m_card->setRunState(state, Running);
-    m_card->setRunState(state, Stopped);
-    m_card->setRunState(state, Running);
+    {
+        const sim::MachineLock lock;
+        m_card->setRunState(state, Running);
+        m_card->setRunState(state, Stopped);
+        m_card->setRunState(state, Running);
+    }
     settle();
     EXPECT_EQ(shown(), Running) << "in the next run";
 }
@@ -74,8 +81,11 @@ TEST_F(Whims, SignalLateOrOnceMore)
         const uint32_t block[] = {EvtPropertyChanged, 0, uint32_t(uintptr_t(event)), 0};
         EXPECT_EQ(zelPlatform.ioctl(m_node, IOCTL_DEV_REGISTER_EVENT, uintptr_t(block)), 0);
         const auto isHeard = [&] { return WaitForMultipleObjects(1, &event, 0, 0) == WAIT_OBJECT_0; };
-        m_card->signal(EvtPropertyChanged);
-        EXPECT_EQ(isHeard(), whim == Whim::RepeatedSignals);
+        {
+            const sim::MachineLock lock;
+            m_card->signal(EvtPropertyChanged);
+            EXPECT_EQ(isHeard(), whim == Whim::RepeatedSignals);
+        }
         settle();
         EXPECT_TRUE(isHeard());
         CloseHandle(event);
@@ -98,8 +108,11 @@ TEST_F(Whims, KeepAModuleThatComesBackWaiting)
         m_card->replug();
         settle(); // nobody has asked yet
         zelPlatform.close(m_node);
-        EXPECT_EQ(open(), whim == Whim::LateService);
-        EXPECT_NE(request(), 0);
+        {
+            const sim::MachineLock lock;
+            EXPECT_EQ(open(), whim == Whim::LateService);
+            EXPECT_NE(request(), 0);
+        }
         settle();
         EXPECT_TRUE(m_node != -1 || open());
         EXPECT_EQ(request(), 0);
