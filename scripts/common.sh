@@ -29,4 +29,4 @@ build() {
     cmake --build --preset "$1" ${2:+--target "${@:2}"}
 }
 
-need binutils cmake g++ googletest libsqlite3-dev libtinyxml2-dev ninja-build
+need binutils cmake g++ googletest libsqlite3-dev libtinyxml2-dev ninja-build pkg-config
