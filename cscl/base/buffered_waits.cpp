@@ -85,6 +85,9 @@ void BufferedCore::Visit::endCall()
 void BufferedCore::wake()
 {
     const Lock lock(m_mutex);
+    if (m_run.hasEvents()) { // a module that is never asked loses count of its ring
+        statusOf(m_lanes[0].event(m_buffered.stopped));
+    }
     m_changed.notify_all();
 }
 

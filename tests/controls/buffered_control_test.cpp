@@ -1,9 +1,11 @@
 // Threads that read from a buffered control: what ends their waits, and how they get along with each other.
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <condition_variable>
 #include <future>
 #include <numeric>
+#include <thread>
 #include <vector>
 
 #include "sim/kernel.h"
@@ -155,6 +157,18 @@ TEST_F(BufferedControl, SendsReadersHomeWhenNoMoreDataCanCome)
         EXPECT_EQ(data.result, WarningFuncStopped) << i;
         EXPECT_EQ(data.values.size(), 3u) << i;
     }
+}
+
+// It counts in 32 bits how far it is ahead, which a recording for hours would overtake.
+TEST_F(BufferedControl, AsksAModuleThatNobodyReadsHowFarItIs)
+{
+    const int before = m_inputs.looksUntilEnd;
+    m_inputs.deliver(3);
+    const auto late = std::chrono::steady_clock::now() + kTooLong;
+    while (m_inputs.looksUntilEnd == before && std::chrono::steady_clock::now() < late) {
+        std::this_thread::yield();
+    }
+    EXPECT_LT(m_inputs.looksUntilEnd, before);
 }
 
 TEST_F(BufferedControl, CanBeDisposedOfByAHandlerWhileAThreadReads)
