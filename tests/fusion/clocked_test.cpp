@@ -103,6 +103,21 @@ TEST(FusedAcquisition, EndsARecordWhenAllModulesHave)
     EXPECT_EQ(status.AiDataReady.DataCount, 60u); // none was acknowledged
 }
 
+// Whatever a program has left in one of them.
+TEST(FusedAcquisition, HasOneRecordForAllModules)
+{
+    SlowRack rack({ProductKODA238, ProductKODA238});
+    DaqCtrlBaseImpl* const alone = rack.open(rack.slot(2).number, CtrlWaveformAi);
+    EXPECT_EQ(TRecord_setCycles(TWaveformAiCtrl_getRecord(alone), 0), Success);
+    EXPECT_EQ(TWaveformAiCtrl_Prepare(alone), Success);
+    TDaqCtrlBase_Cleanup(alone);
+
+    DaqCtrlBaseImpl* const control = rack.acquisition(7, 2, 10);
+    ASSERT_EQ(TWaveformAiCtrl_Start(control), Success);
+    rack.kernel.advance(50 * kMillisecond);
+    EXPECT_EQ(take(control, 30, WarningFuncStopped).size(), 20u);
+}
+
 TEST(FusedPlayback, GoesRoundItsRingsAndAsksForMore)
 {
     Values first;

@@ -78,6 +78,11 @@ void BufferedFunction::tellScan(const Participant& participant) const
         tell(module, ids.start, firstEnabled(slice));
         tell(module, ids.count, participant.width);
     }
+    for (const PropertyId id : ids.record) { // a program may have changed that of one module alone
+        if (const auto answers = answersOf<uint32_t>(m_children, id); !answers.empty()) {
+            tell(module, id, answers.front());
+        }
+    }
     if (ids.sectionSamples) {
         tell(module, *ids.sectionSamples, m_sectionSamples / m_width * participant.width);
     }

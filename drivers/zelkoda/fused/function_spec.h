@@ -2,6 +2,9 @@
 #ifndef KODA_FUSED_FUNCTION_SPEC_H
 #define KODA_FUSED_FUNCTION_SPEC_H
 
+#include <optional>
+#include <span>
+
 #include "drivers/zelkoda/fused/chassis.h"
 
 namespace KodaFused {
@@ -53,7 +56,8 @@ struct ScanIds {
     PropertyId start;
     PropertyId count;
     OptionalId table = {};
-    OptionalId sectionSamples = {}; // of all items together, so that each child gets its share
+    std::span<const PropertyId> record = {}; // all children get the values of the first
+    OptionalId sectionSamples = {};          // of all items together, so that each child gets its share
 };
 
 // The operations of a child.

@@ -187,12 +187,14 @@ public:
 
 } // namespace
 
+constexpr PropertyId kRecord[] = {CFG_RecordSectionLength, CFG_RecordSectionCount, CFG_RecordCycles};
+
 constexpr FunctionSpec kAnalogInputFunction = {
     .type = DaqAi,
     .side = Side::Inputs,
     .firstEvent = EvtBufferedAiDataReady,
     .clock = kAnalogClock,
-    .scan = {CFG_ScanChannelStart, CFG_ScanChannelCount, CFG_ScanEnabledChannels},
+    .scan = {CFG_ScanChannelStart, CFG_ScanChannelCount, CFG_ScanEnabledChannels, kRecord},
     .triggers =
         {
             {{CFG_TriggerSource, CFG_TriggerSourceEdge, CFG_TriggerDelayCount, CFG_TriggerAction},

@@ -232,13 +232,16 @@ private:
 
 } // namespace
 
+constexpr PropertyId kInputRecord[] = {CFG_DiPortSectionLength, CFG_DiPortSectionCount, CFG_DiPortCycles};
+constexpr PropertyId kOutputRecord[] = {CFG_DoPortSectionLength, CFG_DoPortSectionCount, CFG_DoPortCycles};
+
 constexpr FunctionSpec kDigitalInputFunction = {
     .type = DaqDio,
     .side = Side::Inputs,
     .firstEvent = EvtBufferedDiDataReady,
     .clock = {CFG_DiConvertClockSource, CFG_DiConvertClockRatePerPort, CFG_FeatureDiConvertClockSources,
               CFG_FeatureDiConvertClockRateRange},
-    .scan = {CFG_DiScanPortStart, CFG_DiScanPortCount, CFG_DiScanEnabledPort},
+    .scan = {CFG_DiScanPortStart, CFG_DiScanPortCount, CFG_DiScanEnabledPort, kInputRecord},
     .triggers =
         {
             {{CFG_DiTriggerSource, CFG_DiTriggerSourceEdge, CFG_DiTriggerDelayCount, CFG_DiTriggerAction},
@@ -267,7 +270,7 @@ constexpr FunctionSpec kDigitalOutputFunction = {
     .firstEvent = EvtBufferedDoDataTransmitted,
     .clock = {CFG_DoConvertClockSource, CFG_DoConvertClockRatePerPort, CFG_FeatureDoConvertClockSources,
               CFG_FeatureDoConvertClockRateRange},
-    .scan = {CFG_DoScanPortStart, CFG_DoScanPortCount, CFG_DoScanEnabledPort},
+    .scan = {CFG_DoScanPortStart, CFG_DoScanPortCount, CFG_DoScanEnabledPort, kOutputRecord},
     .triggers =
         {
             {{CFG_DoTriggerSource, CFG_DoTriggerSourceEdge, CFG_DoTriggerDelayCount, CFG_DoTriggerAction},
