@@ -1,6 +1,8 @@
 #include "cscl/base/daq_ctrl_base.h"
 
 #include <assert.h>
+
+#include <algorithm>
 #include <string>
 
 #include "cscl/base/dummy_modules.h"
@@ -196,14 +198,13 @@ void DaqCtrlBaseImpl::removeEventHandler(EventId event, ZelEventHandler handler,
     if (isDeviceEvent(event)) {
         m_device.updateListening();
     } else if (IsValidEvent(event) && !UserEventManager::IsExist(sender(), event)) {
-        std::vector<EventId> unused = kernelEvents(event);
-        for (EventId other : UserEventManager::EventsOf(sender())) {
-            for (EventId source : kernelEvents(other)) {
-                std::erase(unused, source);
+        for (EventId source : kernelEvents(event)) {
+            const auto needsSource = [&](EventId other) { // it may have got its handler just now
+                return std::ranges::count(kernelEvents(other), source) != 0;
+            };
+            if (std::ranges::none_of(UserEventManager::EventsOf(sender()), needsSource)) {
+                events().stop(source, ForHandlers);
             }
-        }
-        for (EventId source : unused) {
-            events().stop(source, ForHandlers);
         }
     }
 }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "sim/kernel.h"
+#include "tests/support/handler.h"
 #include "tests/support/heard_events.h"
 #include "tests/support/select_fake.h"
 
@@ -341,6 +342,33 @@ TEST_F(AnalogOutputControl, TellsThatTheTransferHasEndedWhenTheRunHas)
         EXPECT_EQ(heard.next().Id, EvtBufferedAoTransStopped);
         m_kernel.onPause(nullptr);
     }
+    TDaqCtrlBase_Dispose(std::exchange(m_control, nullptr));
+}
+
+// Who takes a handler away while it runs waits for it. Both of these need the end of the run.
+TEST_F(AnalogOutputControl, TellsAHandlerThatComesWhileAnotherGoes)
+{
+    HeardEvents<BfdAoEventArgs> heard;
+    Log<int> calls;
+    Handler leaving{[&] {
+        calls.add(1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        heard.listen(m_control, EvtBufferedAoStopped);
+    }};
+    selectBuffered();
+    leaving.listen(m_control, EvtBufferedAoTransStopped);
+    TBufferedAoCtrl_Prepare(m_control);
+    const auto run = [&](EventId end) {
+        m_outputs.setStatus(EvtBufferedAoStopped, {});
+        EXPECT_EQ(TBufferedAoCtrl_Start(m_control), Success);
+        m_outputs.setStatus(EvtBufferedAoStopped, dataStatus(1));
+        m_outputs.signal(end, dataStatus(1));
+    };
+    run(EvtBufferedAoTransStopped);
+    calls.next();
+    leaving.stop(m_control, EvtBufferedAoTransStopped);
+    run(EvtBufferedAoStopped);
+    EXPECT_EQ(heard.next().Id, EvtBufferedAoStopped);
     TDaqCtrlBase_Dispose(std::exchange(m_control, nullptr));
 }
 
