@@ -107,7 +107,10 @@ void FixupDeviceHwInfo(const DEVICE_HWINFO_EX& hardware)
     };
     std::wstring stored;
     if (readDescription(number, stored) == Success) { // else the user's might be lost
-        store(DFN_DESC, descriptionFor(hardware, stored, device.get()));
+        const std::wstring updated = descriptionFor(hardware, stored, device.get());
+        if (updated != stored) { // a program may be naming the device now
+            store(DFN_DESC, updated);
+        }
     }
     store(DFN_TREEPATH, treePathFor(hardware, device.get()));
 }
