@@ -288,13 +288,13 @@ uint64_t ClockedOutput::roundLength() const
     return m_endless || sections == 0 ? ring : std::min(ring, sections * sectionLength());
 }
 
-// The program is told of each section that was played, and once when it has fallen behind. A finite output
-// takes the ring as it is.
+// The program is told of each section that was played, and once when it has fallen behind. It changes the
+// flag before its position, so they are read the other way round. A finite output takes the ring as it is.
 void ClockedOutput::playSample(uint32_t channel)
 {
     const uint32_t length = word(m_model.ringLength);
     const uint32_t position = uint32_t(m_samples++ % roundLength());
-    const bool starved = m_endless && !word(m_model.wrapped) && position >= word(m_model.userPosition);
+    const bool starved = m_endless && position >= word(m_model.userPosition) && !word(m_model.wrapped);
     uint32_t sample = 0;
     copyUnseen(&sample, m_ring + size_t(position) * m_kind.sampleSize, m_kind.sampleSize);
     m_sink(channel, sample);

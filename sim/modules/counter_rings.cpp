@@ -263,11 +263,12 @@ void CounterRings::sampleUntil(uint32_t counter, double time)
     }
 }
 
+// The program changes the flag before its position, so they are read the other way round.
 void CounterRings::store(uint32_t counter, std::initializer_list<uint32_t> sample)
 {
     const uint32_t position = get(counter, Written);
     const uint32_t words = uint32_t(sample.size());
-    const bool overruns = get(counter, Wrapped) && position == get(counter, Read);
+    const bool overruns = position == get(counter, Read) && get(counter, Wrapped);
     copyUnseen(m_rings[counter].words + position, sample.begin(), sample.size() * sizeof(uint32_t));
     const uint32_t next = (position + words) % get(counter, Length);
     set(counter, Written, next);
@@ -303,7 +304,7 @@ void CounterRings::playUntil(uint32_t counter, double time)
         if (!m_card.clock.running()) { // nobody would fetch them
             ring.played.push_back(pulse);
         }
-        const bool underruns = !get(counter, Wrapped) && position == get(counter, Written);
+        const bool underruns = position == get(counter, Written) && !get(counter, Wrapped);
         const uint32_t next = (position + 2) % get(counter, Length);
         set(counter, Read, next);
         if (next == 0) {
