@@ -4,6 +4,7 @@
 //     devices /dev/daq254 0x915=Lumo-334 0x915=Lumo-334 0x91C=Lumo-385
 //
 // The second form enters the modules on the EtherCAT bus, in their order. docs/devices.md has their products.
+#include <locale.h>
 #include <string.h>
 
 #include "example.h"
@@ -62,6 +63,7 @@ static void enterBus(const char* master, int count, char** modules)
 
 int main(int argc, char** argv)
 {
+    setlocale(LC_CTYPE, ""); // for the names
     if (argc > 1 && strcmp(argv[1], "/dev/daq254") == 0) {
         enterBus(argv[1], argc - 2, argv + 2);
     } else {
@@ -71,7 +73,7 @@ int main(int argc, char** argv)
     }
     XArray* devices = TDeviceCtrl_getInstalledDevices();
     if (TArray_getLength(devices) == 0) {
-        puts("The device table has no devices.");
+        puts("No device of the device table can be opened.");
     }
     for (int32_t i = 0; i < TArray_getLength(devices); i++) {
         const DeviceTreeNode* device = TArray_getItem(devices, i);
