@@ -19,7 +19,8 @@
 // Devices
 
 // Within a process, all callers that open a device for reading share it, and all that open it for writing.
-// `ModeWriteWithReset` also resets a device that is open already. `*device` is null after a failure.
+// `ModeWriteWithReset` also resets a device that is open already. `*device` is null after a failure. When a
+// USB module has come back, close it as often as it was opened, and open it anew.
 ZEL_API ErrorCode KvxDeviceOpen(int32_t deviceNumber, AccessMode mode, void** device);
 // The last close waits for the calls that other threads have in the device, and ends a run that one waits
 // for. One close too many answers `Success`, and may hit a device that was opened since.
@@ -72,7 +73,8 @@ ZEL_API ErrorCode KvxAiReadSamples(void* module, uint32_t startChannel, uint32_t
 // module and is valid until the next `Prepare` or `Release`. A control that had the module's buffer loses it.
 ZEL_API ErrorCode KvxBufferedAiPrepare(void* module, uint32_t count, void** buffer);
 
-// Returns at once; the record that the properties describe says when the run ends.
+// Returns at once. `CFG_RecordSectionLength`, `CFG_RecordSectionCount` and `CFG_RecordCycles` say when the
+// run ends.
 ZEL_API ErrorCode KvxBufferedAiRun(void* module);
 
 // Fills the buffer once, and waits for that unless it is `asynchronous`. Only plug-ins of the older interface
@@ -85,7 +87,8 @@ ZEL_API ErrorCode KvxBufferedAiRelease(void* module);
 // Gives the next `count` samples of the buffer, scaled, whatever `raw` points to; it must not be null. They
 // count as read once `EvtBufferedAiDataReady` is acknowledged with their number. A plug-in of the older
 // interface scales `raw` instead, with `channel` as in `KvxBufferedAoScaleData`.
-// The call doesn't go beyond the end of one of several records: ask for no more than what is left of it.
+// The call doesn't go beyond the end of one of several records: ask for no more than what is left of it. With
+// the last samples of a record, or of a run that was stopped, it can answer `WarningRecordEnd`.
 ZEL_API ErrorCode KvxBufferedAiScaleData(void* module, void* raw, double* scaled, uint32_t count,
                                          uint32_t* channel);
 
@@ -98,8 +101,9 @@ ZEL_API ErrorCode KvxAoWriteSamples(void* module, uint32_t startChannel, uint32_
 
 // `*buffer` receives a ring of `count` raw samples for the program to fill, valid until the next `Prepare` or
 // `Release`; or the address 1, where only a control can fill it. A control that had the buffer loses it.
-// Before the run, acknowledge `EvtBufferedAoDataTransmitted` with the number of samples that you have filled
-// in: else its first signal offers the whole buffer, and a refill overwrites what has not been played.
+// `CFG_SectionDataCount` is the number of samples after which the module asks for more. Before the run,
+// acknowledge `EvtBufferedAoDataTransmitted` with the number of samples that you have filled in: else its
+// first signal offers the whole buffer, and a refill overwrites what has not been played.
 ZEL_API ErrorCode KvxBufferedAoPrepare(void* module, uint32_t count, void** buffer);
 
 // Turns `count` values into raw samples. `channel` is the first one's place in the scan on entry and the next
@@ -127,8 +131,9 @@ ZEL_API ErrorCode KvxDiReadBit(void* module, uint32_t port, uint32_t bit, uint8_
 ZEL_API ErrorCode KvxDoWriteBit(void* module, uint32_t port, uint32_t bit, uint8_t value);
 ZEL_API ErrorCode KvxDoReadBackBit(void* module, uint32_t port, uint32_t bit, uint8_t* value);
 
-// Arms the event of one channel or port, such as `EvtDiintChannel017`. `*snapshot` receives the address of
-// the module's memory that holds the ports' values at the last such event; it is valid until `KvxDiSnapStop`.
+// Arms the snapshot for the event of one channel or port, such as `EvtDiintChannel017`. `*snapshot` receives
+// the address of the module's memory that holds the ports' values at the last such event; it is valid until
+// `KvxDiSnapStop`.
 ZEL_API ErrorCode KvxDiSnapStart(void* module, EventId id, uint32_t startPort, uint32_t portCount,
                                  uint8_t** snapshot);
 ZEL_API ErrorCode KvxDiSnapStop(void* module, EventId id);

@@ -181,9 +181,10 @@ ZEL_API ErrorCode TAiChannel_setBurnShortRetValue(AiChannelImpl* channel, double
 //                3  half: one along it and one across
 //                4  half: both along it, on opposite sides of a part that bends
 //   scale      for other sensors: a factor for the bridge's output in volts per volt, and an offset, as in
-//              `scale:1000,0`
+//              `scale:1000,0`; `10,0` at first
 //
-// `gf` and `pos_ratio` are 0 when they are left out; the other keys keep their values.
+// Numbers have a decimal point, whatever the locale. `gf` and `pos_ratio` are 0 when they are left out; the
+// other keys keep their values.
 //
 // Each program that opens the device has to describe its sensors anew. One that only reads can't, and gets
 // readings by the values named "at first", whatever range and description tell. The description chooses the
@@ -197,8 +198,8 @@ ZEL_API ErrorCode TAiChannel_setSensorDescription(AiChannelImpl* channel, int32_
                                                   const wchar_t* text);
 
 // The map from codes to values, as pieces one behind the other. One that a program has given stays until the
-// range of this channel changes. `size` is in bytes: for the getter the room on entry, and the map's size on
-// return.
+// range of this channel changes. A KODA-268 applies its sensor's `scale` to the result. `size` is in bytes:
+// for the getter the room on entry, and the map's size on return.
 ZEL_API ErrorCode TAiChannel_getScaleTable(AiChannelImpl* channel, int32_t* size, MapFuncPiece* pieces);
 ZEL_API ErrorCode TAiChannel_setScaleTable(AiChannelImpl* channel, int32_t size, MapFuncPiece* pieces);
 

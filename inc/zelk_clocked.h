@@ -64,8 +64,8 @@ ZEL_API ErrorCode TScanChannel_setChannelStart(ScanChannelImpl* channels, int32_
 ZEL_API int32_t TScanChannel_getChannelCount(ScanChannelImpl* channels);
 ZEL_API ErrorCode TScanChannel_setChannelCount(ScanChannelImpl* channels, int32_t count);
 
-// The length of the buffer, in samples of each channel. That of a streaming input holds two sections at
-// least.
+// The length of the buffer, in samples of each channel: two sections when a device is selected. That of a
+// streaming input holds no fewer.
 ZEL_API int32_t TScanChannel_getSamples(ScanChannelImpl* channels);
 ZEL_API ErrorCode TScanChannel_setSamples(ScanChannelImpl* channels, int32_t samples);
 

@@ -13,7 +13,8 @@
 // operation:
 //
 //     DaqCtrlBaseImpl* input = TDaqCtrlBase_Create(CtrlInstantAi);
-//     DeviceInformation device = {.DeviceMode = ModeRead, .Description = L"KX-679,BID#0"};
+//     DeviceInformation device = {
+//         .DeviceNumber = -1, .DeviceMode = ModeWrite, .Description = L"KX-679,BID#0"};
 //     if (!ZelFailed(TDaqCtrlBase_setSelectedDevice(input, &device))) {
 //         double volts;
 //         TInstantAiCtrl_ReadAny(input, 0, 1, NULL, &volts);
