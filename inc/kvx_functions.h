@@ -74,7 +74,7 @@ ZEL_API ErrorCode KvxAiReadSamples(void* module, uint32_t startChannel, uint32_t
 ZEL_API ErrorCode KvxBufferedAiPrepare(void* module, uint32_t count, void** buffer);
 
 // Returns at once. `CFG_RecordSectionLength`, `CFG_RecordSectionCount` and `CFG_RecordCycles` say when the
-// run ends.
+// run ends, unless a trigger ends it.
 ZEL_API ErrorCode KvxBufferedAiRun(void* module);
 
 // Fills the buffer once, and waits for that unless it is `asynchronous`. Only plug-ins of the older interface
