@@ -235,6 +235,7 @@ private:
         bool hasStarted() const { return started == number; }
         bool hasEvents() const { return started != 0; }
     } m_run;
+    uint32_t m_unasked = 0; // samples, since `wake` asked the module
 
     // With the lock: who waits
     std::condition_variable_any m_changed;

@@ -12,6 +12,10 @@ namespace {
 // somebody else has taken the buffer.
 constexpr auto kLongestWait = std::chrono::milliseconds(10);
 
+// Some modules count in 32 bits how far they are ahead, and lose count when nobody asks. But who asks during
+// a run gives up the section that is being written over, so that is rare.
+constexpr uint32_t kMostUnasked = 1u << 30; // samples
+
 } // namespace
 
 // ---------------------------------------------------------------------------------------------
@@ -85,7 +89,9 @@ void BufferedCore::Visit::endCall()
 void BufferedCore::wake()
 {
     const Lock lock(m_mutex);
-    if (m_run.hasEvents()) { // a module that is never asked loses count of its ring
+    m_unasked += uint32_t(m_length); // that may have come since the last event
+    if (m_run.hasEvents() && m_unasked > kMostUnasked) {
+        m_unasked = 0;
         statusOf(m_lanes[0].event(m_buffered.stopped));
     }
     m_changed.notify_all();

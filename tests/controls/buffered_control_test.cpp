@@ -46,7 +46,7 @@ public:
     ErrorCode ReadSamples(uint32_t, uint32_t, void*, double*) override { return Success; }
     ErrorCode BfdAiPrepare(uint32_t& count, void*& buffer) override
     {
-        count = 1000;
+        count = capacity;
         buffer = this;
         return Success;
     }
@@ -79,6 +79,7 @@ public:
         return result;
     }
 
+    uint32_t capacity = 1000;
     std::atomic<int> looksUntilEnd = 0; // at the status
     std::atomic<bool> endsRecord = false;
     std::atomic<bool> leavesRecord = false; // in its next call, one that has been read to its end
@@ -162,6 +163,8 @@ TEST_F(BufferedControl, SendsReadersHomeWhenNoMoreDataCanCome)
 // It counts in 32 bits how far it is ahead, which a recording for hours would overtake.
 TEST_F(BufferedControl, AsksAModuleThatNobodyReadsHowFarItIs)
 {
+    m_inputs.capacity = INT32_MAX;
+    start();
     const int before = m_inputs.looksUntilEnd;
     m_inputs.deliver(3);
     const auto late = std::chrono::steady_clock::now() + kTooLong;

@@ -266,6 +266,22 @@ TEST(ClockedInputPorts, OfAModuleKeepTheScansBeforeTheirStopTrigger)
     }
 }
 
+// Each look before would give up the section that is being written over.
+TEST(ClockedInputPorts, OfAModuleKeepAFullRingForWhoLooksAfterTheStop)
+{
+    Acquisition run(ProductKODA173, 0);
+    TriggerImpl* const trigger = TBufferedDiCtrl_getTrigger(run.control, 1);
+    ASSERT_EQ(TTrigger_setSource(trigger, SignalChassisLine1), Success);
+    ASSERT_EQ(TTrigger_setAction(trigger, TriggerStops), Success);
+    ASSERT_EQ(TTrigger_setDelayCount(trigger, 0), Success);
+    ASSERT_EQ(TBufferedDiCtrl_Start(run.control), Success);
+    run.kernel.advance(10'100'000);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // the library hears of the sections
+    run.card.chassis->edge(SignalChassisLine1, RisingEdge);
+    run.kernel.advance(100'000);
+    EXPECT_EQ(run.take(5000, WarningFuncStopped).size(), 4000u);
+}
+
 TEST(ClockedInputPorts, FollowAMapThatIsSetBetweenTwoRuns)
 {
     Acquisition run(ProductKL247B, 1);
