@@ -182,7 +182,7 @@ TEST(AoModule, ANewRangeTakesOneChannelsMapAndPutsItsOutputToRest)
     }
 }
 
-TEST(AoModule, ANewRangeLeavesClockedOutputAlone)
+TEST(AoModule, TakesNoNewRangeDuringClockedOutput)
 {
     for (const uint32_t product : kClockedProducts) {
         OpenOutputs outputs(product);
@@ -193,7 +193,9 @@ TEST(AoModule, ANewRangeLeavesClockedOutputAlone)
         ASSERT_EQ(outputs.module.BfdAoRun(), Success);
         outputs.terminals.clocked.play(1);
         const uint32_t code = outputs.terminals.code(0);
-        EXPECT_EQ(outputs.setRanges(readList<ValueRange>(outputs.module, CFG_FeatureVrgTypes)[1]), Success);
+        EXPECT_EQ(outputs.setRanges(V_Neg10To10), Success);
+        EXPECT_EQ(outputs.setRanges(readList<ValueRange>(outputs.module, CFG_FeatureVrgTypes)[1]),
+                  ErrorFuncBusy);
         EXPECT_EQ(outputs.terminals.code(0), code);
     }
 }
@@ -320,6 +322,21 @@ TEST(AoModule, ARangeThatSomebodyElseHasSetSurvivesAReplug)
     outputs.unplug();
     EXPECT_EQ(other->OnDeviceStateChanged(kDeviceRemoved), Success);
     outputs.replug();
+    EXPECT_EQ(other->OnDeviceStateChanged(kDevicePresent), Success);
+    EXPECT_THAT(readList<ValueRange>(outputs.module, CFG_VrgTypeOfChannels), Each(V_Neg5To5));
+}
+
+TEST(AoModule, AReplugLeavesItsRangesToAProgramThatPlaysAgain)
+{
+    OpenOutputs outputs(ProductRV896, ModeWriteShared);
+    const OpenDevice other(outputs.card, ModeWriteShared);
+    outputs.unplug();
+    EXPECT_EQ(other->OnDeviceStateChanged(kDeviceRemoved), Success);
+    outputs.replug();
+    outputs.setRanges(V_Neg5To5);
+    void* ring = nullptr;
+    ASSERT_EQ(outputs.module.BfdAoPrepare(2, ring), Success);
+    ASSERT_EQ(outputs.module.BfdAoRun(), Success);
     EXPECT_EQ(other->OnDeviceStateChanged(kDevicePresent), Success);
     EXPECT_THAT(readList<ValueRange>(outputs.module, CFG_VrgTypeOfChannels), Each(V_Neg5To5));
 }

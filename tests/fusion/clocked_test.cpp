@@ -143,6 +143,23 @@ TEST(FusedPlayback, GoesRoundItsRingsAndAsksForMore)
     EXPECT_EQ(TBufferedAoCtrl_SetData(control, sizeof(double), 1, more.data()), ErrorBufferTooSmall);
 }
 
+TEST(FusedPlayback, TakesNoNewRangeForAModuleThatDoesNotPlay)
+{
+    Rack rack({ProductKODA249, ProductKODA249});
+    DaqAoModule& outputs = rack.outputs();
+    const std::vector<uint32_t> present(8, V_Neg10To10);
+    ASSERT_EQ(writeList(outputs, CFG_VrgTypeOfChannels, present), Success);
+    double volts = 2;
+    ASSERT_EQ(outputs.WriteSamples(4, 1, nullptr, &volts), Success);
+    void* buffer = nullptr;
+    writeProperty(outputs, CFG_ScanChannelCount, 1);
+    ASSERT_EQ(outputs.BfdAoPrepare(100, buffer), Success);
+    ASSERT_EQ(outputs.BfdAoRun(), Success);
+    EXPECT_EQ(writeList(outputs, CFG_VrgTypeOfChannels, present), Success);
+    EXPECT_EQ(writeList(outputs, CFG_VrgTypeOfChannels, std::vector<uint32_t>(8, V_Neg5To5)), ErrorFuncBusy);
+    EXPECT_NEAR(rack.in<sim::AnalogOutput>(2).value(0), volts, 0.001);
+}
+
 TEST(FusedFunctions, StartWhenAllHaveAskedAndStopTogether)
 {
     Values played;

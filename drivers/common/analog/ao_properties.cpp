@@ -36,6 +36,9 @@ bool isWithinLimit(double reference)
 void AoModule::restored()
 {
     forgetSamples({0, m_spec.channels});
+    if (isRunning()) { // for another program, which has set its ranges by now
+        return AoModule::reload();
+    }
     uint32_t gains[kMaxOutputs];
     std::ranges::transform(m_maps, gains, &ScaleMap::gain);
     sendRanges(gains);
@@ -85,18 +88,25 @@ ErrorCode AoModule::writeRanges(const PropertyAccess& access)
         return result;
     }
     uint32_t gains[kMaxOutputs];
+    bool changes = false;
     for (uint32_t channel = 0; channel < m_spec.channels; channel++) {
         const auto range = std::ranges::find(m_spec.ranges, ranges[channel], &VRG_INFO::VrgType);
         if (range == m_spec.ranges.end()) {
             return ErrorPropValueNotSpted;
         }
         gains[channel] = range->Gain;
+        changes = changes || range->Gain != gainOf(channel);
     }
-    return notify(access, sendRanges(gains, (access.flags & kBorrowRanges) == 0));
+    const bool borrows = (access.flags & kBorrowRanges) != 0;
+    if (changes && !borrows && isRunning()) {
+        return ErrorFuncBusy;
+    }
+    return notify(access, sendRanges(gains, !borrows));
 }
 
-// A converter keeps its code, which another range turns into another value: the output goes to rest, unless
-// it runs by the clock. One that is adjusted does so when its calibration sends the ranges at its end.
+// A converter keeps its code, which another range turns into another value: the output goes to rest, which is
+// why clocked output refuses a new range. One that is adjusted does so when its calibration sends the ranges
+// at its end.
 ErrorCode AoModule::sendRanges(const uint32_t* gains, bool putsToRest)
 {
     ChannelRequest request = {.setting = ChannelRequest::Ranges, .count = m_spec.channels};
@@ -110,7 +120,7 @@ ErrorCode AoModule::sendRanges(const uint32_t* gains, bool putsToRest)
     for (uint32_t channel = 0; putsToRest && channel < m_spec.channels; channel++) {
         if (gainOf(channel) != former[channel]) {
             forgetSamples({channel, 1});
-            m_awaitRest |= uint32_t(!isRunning()) << channel;
+            m_awaitRest |= 1u << channel;
         }
         if ((m_awaitRest >> channel & 1) != 0) {
             const ErrorCode result = resendSamples(channel, 1);

@@ -73,6 +73,22 @@ public:
     {
         return m_output.setData(count, raw, scaled);
     }
+
+private:
+    // While one child plays, no write could mend what a new range does to the outputs of another.
+    ErrorCode property(const PropertyAccess& access) override
+    {
+        const bool setsRanges = access.id == CFG_VrgTypeOfChannels && !access.reads();
+        const bool busy = setsRanges && m_output.running() && bringsNewRanges(access);
+        return busy ? ErrorFuncBusy : FusedAnalogModule::property(access);
+    }
+
+    bool bringsNewRanges(const PropertyAccess& access) const
+    {
+        std::vector<uint32_t> ranges(m_children.items());
+        return access.take(ranges.data(), m_children.items()) == Success &&
+               ranges != gather<uint32_t>(m_children, access.id, [](const Child&) { return 0u; });
+    }
 };
 
 } // namespace
