@@ -31,8 +31,8 @@ constexpr WiringRow kWirings[] = {
                                 [](double e, double g, double)   { return -g * e; }}},
     {MeasureFullBridge,    1,  {[](double x, double g, double v) { return -2 * x / (g * (1 + v)); },
                                 [](double e, double g, double v) { return -0.5 * g * e * (v + 1); }}},
-    {MeasureFullBridge,    2,  {[](double x, double g, double v) { return -x / (g * (1 + v - x * (v - 1))); },
-                                [](double e, double g, double v) { return -g * e * ((v + 1) - e * (v - 1)); }}},
+    {MeasureFullBridge,    2,  {[](double x, double g, double v) { return -2 * x / (g * (1 + v - x * (v - 1))); },
+                                [](double e, double g, double v) { return g * e * (v + 1) / (g * e * (v - 1) - 2); }}},
 };
 // clang-format on
 

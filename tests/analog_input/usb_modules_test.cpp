@@ -267,7 +267,7 @@ TEST_F(Bridges, ReadStrain)
         double output;
     } cases[] = {
         {L"type:4;method:0", -0.0004998}, {L"type:3;method:3", -0.00065}, {L"type:3;method:4", -0.001},
-        {L"type:2;method:0", -0.002},     {L"type:2;method:1", -0.0013},  {L"type:2;method:2", -0.0026},
+        {L"type:2;method:0", -0.002},     {L"type:2;method:1", -0.0013},  {L"type:2;method:2", -0.0013},
     };
     for (const auto& row : cases) {
         EXPECT_EQ(describe(L"{" + row.wiring +
