@@ -2,6 +2,8 @@
 
 #include <errno.h>
 #include <fcntl.h>
+#include <pthread.h>
+#include <signal.h>
 #include <stdlib.h>
 #include <string.h>
 #include <sys/file.h>
@@ -432,12 +434,17 @@ void Kernel::run()
 {
     static constexpr auto kTick = std::chrono::milliseconds(5);
     m_clock.run();
+    // A program may block signals, and wait for them in a thread of its own: this one must not take them.
+    sigset_t all, ofProgram;
+    sigfillset(&all);
+    pthread_sigmask(SIG_SETMASK, &all, &ofProgram);
     m_ticks = std::jthread([this](std::stop_token stop) {
         while (!stop.stop_requested()) {
             tick();
             std::this_thread::sleep_for(kTick);
         }
     });
+    pthread_sigmask(SIG_SETMASK, &ofProgram, nullptr);
 }
 
 } // namespace sim

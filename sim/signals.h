@@ -34,8 +34,8 @@ inline Signal ramp(double low, double high, double frequency)
 }
 
 // What an input with this range carries on the bench. The wave forms swing within 5 volts; a range that can't
-// show that has them about its middle, and one that ends at 20 mA about the middle of a current loop.
-inline double benchValue(size_t channel, double seconds, double low, double high)
+// show that has them about its middle, and a current loop about 12 mA.
+inline double benchValue(size_t channel, double seconds, double low, double high, bool isCurrent)
 {
     static const Signal signals[] = {
         sine(4, 1),
@@ -44,7 +44,7 @@ inline double benchValue(size_t channel, double seconds, double low, double high
         [](double time) { return 4 * exp(-3 * fmod(time, 1)) * cos(40 * time); },
     };
     const double volts = signals[channel % std::size(signals)](seconds);
-    if (high == 20) {
+    if (isCurrent) {
         return 12 + volts;
     }
     return low <= -5 && high >= 5 ? volts : (low + high) / 2 + volts / 16 * (high - low);

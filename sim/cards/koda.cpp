@@ -36,8 +36,8 @@ constexpr Range kRanges226[] = {
 constexpr Range kRanges238[] = {{0, -10, 10}, {1, -20, 20}}; // volts and milliamperes
 
 constexpr Range kRanges253[] = {
-    {8, -5, 5, 0, 4.5},   {9, -10, 10, 0, 9},   {10, -12.5, 12.5, 0, 11.25},
-    {11, -20, 20, 0, 18}, {25, -20, 20, 0, 18}, // milliamperes
+    {8, -5, 5, 0, 4.5},          {9, -10, 10, 0, 9},   {10, -12.5, 12.5, 0, 11.25},
+    {11, -20, 20, 0, 18, false}, {25, -20, 20, 0, 18}, // milliamperes
 };
 
 // The output of a bridge for each volt of its excitation.

@@ -85,7 +85,7 @@ void AnalogInputs::joinBench()
     for (uint32_t channel = 0; channel < m_model.channels; channel++) {
         connect(channel, [=, this](double seconds) {
             const Range& range = rangeOf(*this, channel);
-            return benchValue(channel, seconds, range.low, range.high);
+            return benchValue(channel, seconds, range.low, range.high, range.high == 20);
         });
     }
 }
@@ -147,7 +147,8 @@ void Meter::joinBench()
     DigitalLines::joinBench();
     for (uint32_t channel = 0; channel < std::size(kMeterRanges); channel++) {
         const Range& range = kMeterRanges[channel];
-        connect(channel, [=](double seconds) { return benchValue(channel, seconds, range.low, range.high); });
+        connect(channel,
+                [=](double seconds) { return benchValue(channel, seconds, range.low, range.high, false); });
     }
 }
 

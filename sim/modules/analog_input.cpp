@@ -62,7 +62,7 @@ void AnalogInput::joinBench()
     for (uint32_t channel = 0; channel < m_channels; channel++) {
         connect(channel, [this, channel](double seconds) {
             const Range& range = rangeOf(channel);
-            return benchValue(channel, seconds, range.low, range.high);
+            return benchValue(channel, seconds, range.low, range.high, range.isCurrent);
         });
     }
 }

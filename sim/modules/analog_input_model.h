@@ -19,6 +19,7 @@ struct Range {
     double high;
     double lowReference = 0;
     double highReference = high;
+    bool isCurrent = high == 20; // milliamperes
 };
 
 // Gain codes from here on select a current range.

@@ -2,6 +2,7 @@
 #include <errno.h>
 #include <fcntl.h>
 #include <math.h>
+#include <signal.h>
 #include <sys/file.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -16,6 +17,7 @@
 #include "product_id.h"
 #include "sim/kernel.h"
 #include "sim/modules/analog_input.h"
+#include "tests/support/products.h"
 #include "user/platform.h"
 
 namespace {
@@ -100,6 +102,55 @@ TEST(Machine, EndsWithItsProgramAndNotWithAChild)
         },
         testing::ExitedWithCode(0), testing::Truly(isGone));
     unsetenv("ZEL_SIM_CARDS");
+}
+
+int waitForSignal()
+{
+    sim::Kernel kernel;
+    kernel.run();
+    sigset_t signals;
+    sigemptyset(&signals);
+    sigaddset(&signals, SIGTERM);
+    pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+    usleep(20000); // the machine's thread runs
+    kill(getpid(), SIGTERM);
+    int signal = 0;
+    sigwait(&signals, &signal);
+    return signal;
+}
+
+TEST(Machine, LeavesSignalsToAProgramThatWaitsForThem)
+{
+    EXPECT_EXIT(exit(waitForSignal()), testing::ExitedWithCode(SIGTERM), "");
+}
+
+TEST(Machine, ShowsTheSameVoltageInAllRangesThatHoldItOnTheBench)
+{
+    for (const ProductId product : productsWith<sim::AnalogInput>()) {
+        sim::Kernel kernel;
+        sim::Card& card = kernel.plugIn(product);
+        card.joinBench();
+        const DeviceInformation device = {card.number, ModeWrite, 0, L""};
+        DaqCtrlBaseImpl* const inputs = TDaqCtrlBase_Create(CtrlInstantAi);
+        ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(inputs, &device), Success);
+        auto* const channel = static_cast<AiChannelImpl*>(TArray_getItem(TAiCtrlBase_getChannels(inputs), 1));
+        XArray* const ranges = TAiFeatures_getValueRanges(TAiCtrlBase_getFeatures(inputs));
+        for (int32_t i = 0; i < TArray_getLength(ranges); i++) {
+            const ValueRange range = *static_cast<ValueRange*>(TArray_getItem(ranges, i));
+            MathInterval limits = {};
+            int32_t unit = 0;
+            KvxGetValueRangeInformation(range, 0, nullptr, &limits, &unit);
+            if (unit != UnitVolt || limits.Min > -5 || limits.Max < 5) {
+                continue;
+            }
+            ASSERT_EQ(TAiChannel_setValueRange(channel, range), Success);
+            double volts = 0;
+            EXPECT_EQ(TInstantAiCtrl_ReadAny(inputs, 1, 1, nullptr, &volts), Success);
+            EXPECT_NEAR(volts, 2, 0.02) << range << " of " << product;
+        }
+        TArray_Dispose(ranges);
+        TDaqCtrlBase_Dispose(inputs);
+    }
 }
 
 TEST(Machine, FollowsAClockedOutputSampleForSampleOnTheBench)
