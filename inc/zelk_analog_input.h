@@ -190,6 +190,9 @@ ZEL_API ErrorCode TAiChannel_setBurnShortRetValue(AiChannelImpl* channel, double
 // readings by the values named "at first", whatever range and description tell. The description chooses the
 // range; `TAiChannel_setValueRange` does nothing.
 //
+// `TAiCtrlBase_runSensorCalibration`, which only the tables of zelk_tables.h have, takes the present reading
+// for 0: call it again after each change of the description.
+//
 // The getter's numbers have two decimals: a `max` of 0.003 returns as 0.00. Its `length` is the room in
 // characters on entry, and the text's length with its terminator on return. The setter ignores `length`, and
 // refuses a text with braces.
@@ -197,9 +200,11 @@ ZEL_API ErrorCode TAiChannel_getSensorDescription(AiChannelImpl* channel, int32_
 ZEL_API ErrorCode TAiChannel_setSensorDescription(AiChannelImpl* channel, int32_t length,
                                                   const wchar_t* text);
 
-// The map from codes to values, as pieces one behind the other. One that a program has given stays until the
-// range of this channel changes. A KODA-268 applies its sensor's `scale` to the result. `size` is in bytes:
-// for the getter the room on entry, and the map's size on return.
+// The map from codes to values, as pieces one behind the other. A code is a raw sample without the bits
+// outside the data mask. A map that a program has given stays until the range of this channel changes or the
+// program's last writing control lets go of the device; those in `ModeRead` don't have it. A KODA-268 applies
+// its sensor's `scale` to the result. `size` is in bytes: for the getter the room on entry, and the map's
+// size on return.
 ZEL_API ErrorCode TAiChannel_getScaleTable(AiChannelImpl* channel, int32_t* size, MapFuncPiece* pieces);
 ZEL_API ErrorCode TAiChannel_setScaleTable(AiChannelImpl* channel, int32_t size, MapFuncPiece* pieces);
 

@@ -31,9 +31,10 @@ ZEL_API ErrorCode TAoCtrlBase_setExtRefValueForBipolar(DaqCtrlBaseImpl* control,
 // The instant control
 
 // One sample each to `count` channels from `start` on: from `raw` or, when that is null, from `scaled`; on a
-// KODA-249 from `scaled` or, when that is null, from `raw`. A value beyond the range is cut to it, with
-// `Success`; with not-a-number among the values, the answer is `ErrorParamOutOfRange` and no output changes.
-// `ErrorFuncBusy` during a clocked output.
+// KODA-249 from `scaled` or, when that is null, from `raw`. After the last channel it goes on at channel 0,
+// but not on remote and fused devices. A value beyond the range is cut to it, with `Success`; with
+// not-a-number among the values, the answer is `ErrorParamOutOfRange` and no output changes. `ErrorFuncBusy`
+// during a clocked output.
 ZEL_API ErrorCode TInstantAoCtrl_WriteAny(DaqCtrlBaseImpl* control, int32_t start, int32_t count, void* raw,
                                           double* scaled);
 
@@ -73,8 +74,8 @@ ZEL_API ErrorCode TBufferedAoCtrl_SetData(DaqCtrlBaseImpl* control, int32_t elem
 
 ZEL_API ErrorCode TBufferedAoCtrl_Start(DaqCtrlBaseImpl* control);
 
-// Plays the prepared buffer once, and returns when the run has ended. The control is not `Running` meanwhile,
-// so nothing keeps another thread from changing its settings in the middle of the wave.
+// Plays the prepared buffer once, and returns when the run has ended, also by `Stop`. The control is not
+// `Running` meanwhile, and takes settings for the next run, but no new ranges.
 ZEL_API ErrorCode TBufferedAoCtrl_RunOnce(DaqCtrlBaseImpl* control);
 
 // `action` is a `StopAction`. The control is `Running` until the output has ended.
@@ -90,8 +91,8 @@ ZEL_API int32_t TBufferedAoCtrl_getBufferCapacity(DaqCtrlBaseImpl* control);
 
 ZEL_API int32_t TAoChannel_getChannel(AoChannelImpl* channel);
 
-// Not while the control runs. In a new range the output goes to 0, or to the end that is nearest to 0, and
-// has the range's own map.
+// Not during a clocked output. In a new range the output goes to 0, or to the end that is nearest to 0, and
+// has the range's own map. For a moment it can give any other value.
 ZEL_API ValueRange TAoChannel_getValueRange(AoChannelImpl* channel);
 ZEL_API ErrorCode TAoChannel_setValueRange(AoChannelImpl* channel, ValueRange range);
 

@@ -7,7 +7,8 @@
 //
 //   ChannelMap    In place of the range: a byte for each of the device's counters, not 0 for those that take
 //                 part. Not set while the control runs.
-//   SampleClkSrc  One of the sample clock sources in the features, else `ErrorPropValueNotSpted`.
+//   SampleClkSrc  One of the sample clock sources in the features, else `ErrorPropValueNotSpted`. The clock
+//                 of an input comes from outside, and has no rate to set.
 //   getTrigger    0 to 3. Every counter that takes part gets the settings of trigger 0.
 //
 // Handlers are added for the events named here, hear all counters that take part, and get `BfdCntrEventArgs`.

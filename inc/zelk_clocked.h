@@ -13,7 +13,8 @@
 //   Start              Returns at once: `Running`. An input prepares first if need be. An output that isn't
 //                      prepared answers `ErrorFuncNotInited`.
 //   Stop               `Stopped`, as after a run that has ended by itself. The buffer stays: what is left in
-//                      it can be read, and the control can start again. After a failure it runs on.
+//                      it can be read, and the control can start again. After a failure it runs on. An output
+//                      forgets how much of its data it has played: ask `GetBufferStatus` before.
 //   Release            Stops, and gives the buffer back: `Idle`.
 //   GetBufferStatus    How many samples can be read, or written, in whole scans, and where they begin.
 //   getBuffer          The ring of raw samples; null without one. It belongs to the device and is valid until
@@ -171,7 +172,7 @@ ZEL_API ErrorCode TTrigger_setEdge(TriggerImpl* trigger, ActiveSignal edge);
 ZEL_API int32_t TTrigger_getDelayCount(TriggerImpl* trigger);
 ZEL_API ErrorCode TTrigger_setDelayCount(TriggerImpl* trigger, int32_t count);
 
-// The rest is for analog sources. The level is in the unit of scaled samples.
+// The rest is for analog sources. The level is in volts or milliamperes, whatever the channel's map.
 ZEL_API double TTrigger_getLevel(TriggerImpl* trigger);
 ZEL_API ErrorCode TTrigger_setLevel(TriggerImpl* trigger, double level);
 ZEL_API FilterType TTrigger_getFilterType(TriggerImpl* trigger);
@@ -179,7 +180,8 @@ ZEL_API ErrorCode TTrigger_setFilterType(TriggerImpl* trigger, FilterType type);
 ZEL_API double TTrigger_getFilterCutoffFreq(TriggerImpl* trigger); // hertz
 ZEL_API ErrorCode TTrigger_setFilterCutoffFreq(TriggerImpl* trigger, double frequency);
 
-// From 0 to the maximum that the features give. Analog and digital controls also take it while they run.
+// From 0 to the maximum that the features give. Analog and digital controls also take it while they run, but
+// the run goes on without it: `Release` before the next start.
 ZEL_API double TTrigger_getHysteresisIndex(TriggerImpl* trigger);
 ZEL_API ErrorCode TTrigger_setHysteresisIndex(TriggerImpl* trigger, double index);
 

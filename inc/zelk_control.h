@@ -89,7 +89,7 @@ ZEL_API void TDaqCtrlBase_addEventHandler(DaqCtrlBaseImpl* control, EventId even
                                           void* user);
 
 // A null `user` stands for any, of which one is removed. A call of the handler that has begun may still run
-// when this returns.
+// when this returns, or this waits for it: hold no lock that the handler wants.
 ZEL_API void TDaqCtrlBase_removeEventHandler(DaqCtrlBaseImpl* control, EventId event, ZelEventHandler handler,
                                              void* user);
 

@@ -3,16 +3,19 @@
 //
 // A control works on a RANGE of counters, which goes on at counter 0 after the last, and has one counter
 // until `setChannelCount`. It runs them while it is enabled and has a range; the two can be set in any order.
+// Each start begins at 0 or the initial value, but for absolute encoders. A counter does one thing at a time:
+// while one control runs it, starting another answers `ErrorFuncBusy`, and what one of another kind reads
+// means nothing. Counters of remote modules serve all controls at once.
 //
 // Each kind has its `getChannels`: an object for every counter of the device, in the range or not. Their
 // setters write to the device, also while the control runs. A gated counter works only while its gate input
-// is active.
+// is active; one that has no gate can tell 1, too, and refuses 0 then.
 //
 // `Read` gives a value for each of the first `count` counters of the range, without waiting; when the range
 // has fewer, it warns with `WarningParamOutOfRange` and leaves the rest of `values` as it was. After any
 // other answer but `Success` the values are the last good ones. A counter that isn't enabled reads 0 with
-// `Success`, like a dead signal; those of remote modules count always. Without a range the answer is
-// `ErrorFuncNotInited`.
+// `Success`, like a dead signal; those of remote modules count always, and keep their count until a
+// `CtrlUdCounter` starts them. Without a range the answer is `ErrorFuncNotInited`.
 #ifndef ZELK_COUNTERS_H
 #define ZELK_COUNTERS_H
 
@@ -102,6 +105,8 @@ ZEL_API ErrorCode TFmChannel_setTimeup(FmChannelImpl* channel, double time);
 // ---------------------------------------------------------------------------------------------
 // `CtrlOneShot` gives one pulse, some time after an edge at the gate
 //
+// The length of the pulse can't be set.
+//
 // Handlers of `EvtCntOneShot0` hear the pulses of all counters of the range, with `CntrEventArgs`. Adding the
 // first one starts a running control afresh. The KX-615 and counters 3 to 7 of the KX-4xx have no such
 // events.
@@ -176,7 +181,8 @@ ZEL_API ErrorCode TPoChannel_setNoiseFiltered(PoChannelImpl* channel, uint8_t fi
 ZEL_API void TPoChannel_getPulseWidth(PoChannelImpl* channel, PulseWidth* width);
 ZEL_API ErrorCode TPoChannel_setPulseWidth(PoChannelImpl* channel, const PulseWidth* width);
 
-// How many pulses it gives; 0 for no end.
+// How many pulses it gives, where the device can count them; 0 for no end. The control stays `Running` after
+// the last: disable and enable it for the next ones.
 ZEL_API int32_t TPoChannel_getOutCount(PoChannelImpl* channel);
 ZEL_API ErrorCode TPoChannel_setOutCount(PoChannelImpl* channel, int32_t count);
 ZEL_API OutSignalType TPoChannel_getOutSignal(PoChannelImpl* channel);
@@ -212,12 +218,14 @@ ZEL_API ErrorCode TUdCounterCtrl_Read(DaqCtrlBaseImpl* control, int32_t count, u
 ZEL_API ErrorCode TUdCounterCtrl_ValueReset(DaqCtrlBaseImpl* control);
 
 // Takes the counts whenever `source` comes, which is one of `TCntrFeatures_getUdSnapEventSources`. Handlers
-// get them in `Data`; not so for a match or the end of compare values.
+// get them in `Data`, by the numbers of the counters; not so for a match or the end of compare values.
 ZEL_API ErrorCode TUdCounterCtrl_SnapStart(DaqCtrlBaseImpl* control, EventId source);
 ZEL_API ErrorCode TUdCounterCtrl_SnapStop(DaqCtrlBaseImpl* control, EventId source);
 
 // The values that a counter's count is compared with, one after the other: a table, or `count` values from
-// `start` on, where -1 is no end. `Set` replaces the values that the counter has, `Append` adds to them.
+// `start` on, where -1 is no end. `Set` replaces the values that the counter has, `Append` adds to them. Set
+// them anew before a reset or a start: the counter goes on with the next value, and waits for it for ever
+// when the count has passed it.
 ZEL_API ErrorCode TUdCounterCtrl_CompareSetTable(DaqCtrlBaseImpl* control, int32_t counter, int32_t count,
                                                  uint32_t* table);
 ZEL_API ErrorCode TUdCounterCtrl_CompareAppendTable(DaqCtrlBaseImpl* control, int32_t counter, int32_t count,

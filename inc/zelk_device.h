@@ -105,7 +105,9 @@ ZEL_API ErrorCode TDeviceCtrl_WriteRegister(DeviceCtrlImpl* device, uint32_t spa
 // Ties the device's time-stamp counter to the host's monotonic clock anew.
 ZEL_API ErrorCode TDeviceCtrl_SynchronizeTimebase(DeviceCtrlImpl* device);
 
-// Turns seconds since then into seconds of the host's clock.
+// Turns seconds since that counter's origin, which the driver chooses, into seconds of the host's clock. A
+// KL-980U-BE has no counter: its origin is the last `SynchronizeTimebase`. Where that is refused, the
+// answer is `relativeTime`.
 ZEL_API double TDeviceCtrl_CalculateAbsoluteTime(DeviceCtrlImpl* device, double relativeTime);
 
 // ---------------------------------------------------------------------------------------------

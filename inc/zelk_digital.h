@@ -67,8 +67,8 @@ ZEL_API ErrorCode TInstantDiCtrl_SnapStop(DaqCtrlBaseImpl* control);
 
 ZEL_API int32_t TDiintChannel_getChannel(DiintChannelImpl* channel);
 
-// Takes effect with the next `TInstantDiCtrl_SnapStart`. A program that only reads can enable a channel, but
-// not choose its edge.
+// Enabling takes effect with the next `TInstantDiCtrl_SnapStart`, disabling with the next `SnapStop`. A
+// program that only reads can enable a channel, but not choose its edge.
 ZEL_API ZelFlag TDiintChannel_getEnabled(DiintChannelImpl* channel);
 ZEL_API ErrorCode TDiintChannel_setEnabled(DiintChannelImpl* channel, uint8_t enabled);
 ZEL_API ActiveSignal TDiintChannel_getTrigEdge(DiintChannelImpl* channel);
@@ -115,8 +115,8 @@ ZEL_API int32_t TDioPort_getPort(DioPortImpl* port);
 ZEL_API DioPortDir TDioPort_getDirection(DioPortImpl* port);
 ZEL_API ErrorCode TDioPort_setDirection(DioPortImpl* port, DioPortDir direction);
 
-// Only input controls have these: a set bit for each line that reads inverted, and a `DiOpenState`. Snapshots
-// are inverted on USB modules, not on cards.
+// Only input controls have these: a set bit for each line that reads inverted, and a `DiOpenState`. On USB
+// modules snapshots and clocked samples are inverted, too, on cards they aren't. Interrupts go by the wire.
 ZEL_API uint8_t TDioPort_getDiInversePort(DioPortImpl* port);
 ZEL_API ErrorCode TDioPort_setDiInversePort(DioPortImpl* port, uint8_t value);
 ZEL_API uint8_t TDioPort_getDiOpenState(DioPortImpl* port);
