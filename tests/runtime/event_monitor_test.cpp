@@ -174,33 +174,20 @@ TEST_F(KernelEvents, EndWithTheLastOfRemovalAndReturn)
     listener.listen(back, EvtDeviceReconnected);
     SetEvent(busy.handle);
     log.next();
-    // A removal is counted when it is queued. Another one, on the thread that has the return, shows the same
-    // of that.
-    const KernCallback ignore = [](EventId, void*) {};
-    Event markers[3];
-    for (const Event& marker : markers) {
-        KernEventMonitor::Register(kDevice, marker.handle, EvtDeviceRemoved, ignore, nullptr);
-    }
     const auto queue = [&](const Event& event) {
-        const uint32_t before = KernEventMonitor::Removals(kDevice);
+        const uint64_t before = KernEventMonitor::LastSignal(kDevice);
         SetEvent(event.handle);
-        while (KernEventMonitor::Removals(kDevice) == before) {
+        while (KernEventMonitor::LastSignal(kDevice) == before) {
             std::this_thread::yield();
         }
     };
     queue(removed);
-    SetEvent(back.handle);
-    for (const Event& marker : markers) {
-        queue(marker);
-    }
+    queue(back);
     queue(removed);
     mayReturn.count_down();
     EXPECT_THAT(log.take(2), ElementsAre(EvtDeviceReconnected, EvtDeviceRemoved));
     for (EventId id : {EvtDeviceRemoved, EvtDeviceReconnected, EvtPropertyChanged}) {
         listener.stop(id);
-    }
-    for (size_t i = 0; i < std::size(markers); i++) {
-        KernEventMonitor::Unregister(kDevice, EvtDeviceRemoved, ignore, nullptr);
     }
 }
 
