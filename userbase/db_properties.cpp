@@ -35,7 +35,7 @@ ErrorCode findType(uint32_t id, ValueType& type)
     Statement row = attributesOf(id);
     type = row.next() ? ValueType(std::min<uint32_t>(row.number(PROPATTR_TYPE), ValueTypeCount))
                       : ValueTypeCount;
-    return row.finish();
+    return row.finish(ErrorPropNotSpted);
 }
 
 // Refuses to answer without a value or a database.
@@ -148,7 +148,11 @@ ErrorCode PropReadValueDB(uint32_t productId, uint32_t category, uint32_t id, ui
 {
     return guarded([&] {
         Statement row = storedValue(productId, category, id);
-        return row.next() ? PropStringToValueA(id, row.text(1).c_str(), size, buffer) : ErrorPropNotSpted;
+        if (row.next()) {
+            return PropStringToValueA(id, row.text(1).c_str(), size, buffer);
+        }
+        const ErrorCode failure = row.finish(ErrorPropNotSpted);
+        return failure ? failure : ErrorPropNotSpted;
     });
 }
 
@@ -228,7 +232,10 @@ ErrorCode PropStringToValueA(uint32_t id, const char* text, uint32_t* size, void
             return ErrorParamNotSpted;
         }
         ValueType type = ValueTypeCount;
-        if (findType(id, type) != Success || type == ValueTypeCount) {
+        if (ErrorCode failure = findType(id, type)) {
+            return failure;
+        }
+        if (type == ValueTypeCount) {
             return ErrorPropNotSpted;
         }
         const std::vector<uint8_t> value = valueFromText(type, text);

@@ -49,6 +49,16 @@ inline uint32_t countOf(int32_t count, const void* data)
     return countOf(count);
 }
 
+// Passes on the answer to a read. A value that is there but could not be read is refused, since whoever reads
+// would take something else for it.
+inline ErrorCode checkRead(ErrorCode answer)
+{
+    if (answer == ErrorMemoryNotEnough || answer == ErrorConfigDataLost) {
+        throw RefusedArgument{answer};
+    }
+    return answer;
+}
+
 // A function that answers no `ErrorCode` fails with null, with 0, or by doing nothing.
 template <class Work, class Result = std::invoke_result_t<Work>>
 Result guarded(Work work)

@@ -110,7 +110,8 @@ TEST_F(DatabaseFaults, HaveTheirCodes)
         EXPECT_EQ(readBoardId(0, number), ErrorDeviceNotExist);
         EXPECT_EQ(UpdateDeviceFieldI32DB(0, DFN_BOARDID, 1), ErrorConfigDataLost);
         uint32_t size = 0;
-        EXPECT_EQ(PropReadValueDB(kProduct, DaqAi, CFG_FeatureDataSize, &size, nullptr), ErrorPropNotSpted);
+        EXPECT_EQ(PropReadValueDB(kProduct, DaqAi, CFG_FeatureDataSize, &size, nullptr),
+                  std::filesystem::exists(file) ? ErrorConfigDataLost : ErrorPropNotSpted);
         wchar_t text[64];
         EXPECT_EQ(EnumToString(L"ActiveSignal", RisingEdge, 64, text), ErrorParamNotSpted);
         uint32_t length = 64;
@@ -152,7 +153,7 @@ TEST_F(DatabaseFaults, AreNeverReportedAsSuccess)
         EXPECT_THAT(added, AnyOf(Success, ErrorConfigDataLost));
         EXPECT_EQ(readBoardId(1, boardId), added == Success ? Success : ErrorDeviceNotExist);
         EXPECT_EQ(number, added == Success ? 1 : -1);
-        EXPECT_THAT(read, AnyOf(Success, ErrorPropNotSpted));
+        EXPECT_THAT(read, AnyOf(Success, ErrorConfigDataLost));
         EXPECT_EQ(dataSize, read == Success ? 4u : 0u);
         FreeDeviceNumberDB(1);
     }
@@ -182,6 +183,23 @@ TEST_F(DatabaseFaults, AreNotTakenForAbsentRows)
             EXPECT_TRUE(walks[i].result == ErrorConfigDataLost || walks[i].rows >= whole[i].rows) << i;
         }
     }
+}
+
+// A control that guessed how long a sample is would play something else.
+TEST_F(DatabaseFaults, AreNotTakenForAShorterSample)
+{
+    const DeviceInformation card = {m_kernel.plugIn(kProduct).number, ModeWrite, 0, L""};
+    DaqCtrlBaseImpl* const output = TDaqCtrlBase_Create(CtrlBufferedAo);
+    FaultyFiles files;
+    bool hasFailed = true;
+    for (int access = 1; hasFailed; access++) {
+        files.failAt(access);
+        TDaqCtrlBase_setSelectedDevice(output, &card);
+        hasFailed = files.stop();
+        uint16_t half = 0;
+        EXPECT_TRUE(ZelFailed(TBufferedAoCtrl_SetData(output, sizeof half, 1, &half))) << access;
+    }
+    TDaqCtrlBase_Dispose(output);
 }
 
 TEST_F(DatabaseFaults, WaitForAnotherWriterOfAValue)

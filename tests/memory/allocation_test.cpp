@@ -134,6 +134,24 @@ void sweepClosing(const std::function<DaqDevModule*()>& open)
     }
 }
 
+// Without one module, the ports of the others would take its numbers.
+TEST(FusedMemory, RunsOutWhileADeviceIsSelected)
+{
+    sim::Kernel kernel;
+    spareTheMachine();
+    int32_t modules[] = {kernel.plugIn(ProductKODA161).number, kernel.plugIn(ProductKODA161).number};
+    DeviceInformation fused = {-1, ModeWrite, 0, L""};
+    ASSERT_EQ(KvxFusionDeviceCreate(2, modules, &fused.DeviceNumber), Success);
+    DaqCtrlBaseImpl* const outputs = TDaqCtrlBase_Create(CtrlInstantDo);
+    ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(outputs, &fused), Success);
+    const int32_t ports = TDioCtrlBase_getPortCount(outputs);
+    sweep([&] { return TDaqCtrlBase_setSelectedDevice(outputs, &fused); },
+          [&](ErrorCode result, bool) {
+              EXPECT_EQ(TDioCtrlBase_getPortCount(outputs), result == Success ? ports : 0);
+          });
+    TDaqCtrlBase_Dispose(outputs);
+}
+
 // Another one that has it open goes on.
 TEST(FusedMemory, RunsOutWhileADeviceCloses)
 {
@@ -192,6 +210,21 @@ TEST(CardMemory, RunsOutWhileACardOpens)
     EXPECT_EQ(open(), Success);
     const auto before = openFiles();
     sweep(open, [&](ErrorCode, bool) { EXPECT_EQ(openFiles(), before); });
+}
+
+// A control that guessed how long a sample is would play something else.
+TEST(CardMemory, RunsOutWhileAnOutputIsSelected)
+{
+    sim::Kernel kernel;
+    spareTheMachine();
+    const DeviceInformation card = {kernel.plugIn(ProductKX679).number, ModeWrite, 0, L""};
+    DaqCtrlBaseImpl* const output = TDaqCtrlBase_Create(CtrlBufferedAo);
+    sweep([&] { return TDaqCtrlBase_setSelectedDevice(output, &card); },
+          [&](ErrorCode, bool) {
+              uint16_t half = 0;
+              EXPECT_TRUE(ZelFailed(TBufferedAoCtrl_SetData(output, sizeof half, 1, &half)));
+          });
+    TDaqCtrlBase_Dispose(output);
 }
 
 TEST_F(Memory, RunsOutWhileADeviceOpens)

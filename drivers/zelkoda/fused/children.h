@@ -8,6 +8,7 @@
 
 #include "drivers/common/device/first_failure.h"
 #include "user/daq_module.h"
+#include "user/guarded.h"
 
 namespace KodaFused {
 
@@ -89,7 +90,8 @@ std::optional<Value> ask(DaqModule& module, PropertyId id)
 {
     Value value = {};
     uint32_t size = sizeof value;
-    return module.PropAccess(id, size, &value, OpGet) == Success ? std::optional(value) : std::nullopt;
+    const ErrorCode result = checkRead(module.PropAccess(id, size, &value, OpGet));
+    return result == Success ? std::optional(value) : std::nullopt;
 }
 
 // Empty unless the child answers.
@@ -104,7 +106,7 @@ ListAnswer<Element> askList(DaqModule& module, PropertyId id)
 {
     uint32_t size = 4096; // more than any module has to say
     std::vector<Element> list(size / sizeof(Element));
-    const ErrorCode result = module.PropAccess(id, size, list.data(), OpGet);
+    const ErrorCode result = checkRead(module.PropAccess(id, size, list.data(), OpGet));
     list.resize(ZelFailed(result) ? 0 : std::min(list.size(), size / sizeof(Element)));
     return {result, std::move(list)};
 }
