@@ -121,19 +121,6 @@ TEST(FusedMemory, IsNotNeededToStopAnOutput)
     EXPECT_EQ(std::exchange(t_left, 0), 1);
 }
 
-// Closes a device that `open` has opened, with each allocation failing in turn.
-void sweepClosing(const std::function<DaqDevModule*()>& open)
-{
-    spareTheMachine();
-    bool hasFailed = true;
-    for (int position = 1; hasFailed; position++) {
-        DaqDevModule* const device = open();
-        t_left = position;
-        device->Close();
-        hasFailed = std::exchange(t_left, 0) == 0;
-    }
-}
-
 // Without one module, the ports of the others would take its numbers.
 TEST(FusedMemory, RunsOutWhileADeviceIsSelected)
 {
@@ -150,6 +137,19 @@ TEST(FusedMemory, RunsOutWhileADeviceIsSelected)
               EXPECT_EQ(TDioCtrlBase_getPortCount(outputs), result == Success ? ports : 0);
           });
     TDaqCtrlBase_Dispose(outputs);
+}
+
+// Closes a device that `open` has opened, with each allocation failing in turn.
+void sweepClosing(const std::function<DaqDevModule*()>& open)
+{
+    spareTheMachine();
+    bool hasFailed = true;
+    for (int position = 1; hasFailed; position++) {
+        DaqDevModule* const device = open();
+        t_left = position;
+        device->Close();
+        hasFailed = std::exchange(t_left, 0) == 0;
+    }
 }
 
 // Another one that has it open goes on.
