@@ -1,8 +1,8 @@
 #include "xdev/prop_access.h"
 
-#include <memory>
-#include <new>
+#include <vector>
 
+#include "user/guarded.h"
 #include "xdev/prop_defaults.h"
 
 namespace {
@@ -24,15 +24,12 @@ ErrorCode acceptIfUnchanged(DaqModule& module, PropertyId id, uint32_t size, con
     if (currentSize > size) {
         return ErrorBufferTooSmall;
     }
-    const std::unique_ptr<uint8_t[]> current(new (std::nothrow) uint8_t[currentSize]());
-    if (!current) {
-        return ErrorMemoryNotEnough;
-    }
+    std::vector<uint8_t> current(currentSize);
     // The value may have grown since, or be gone.
     uint32_t readSize = currentSize;
-    const ErrorCode answer = PropReadHelper(module, id, readSize, current.get(), OpGet);
+    const ErrorCode answer = PropReadHelper(module, id, readSize, current.data(), OpGet);
     const bool isUnchanged =
-        !ZelFailed(answer) && readSize <= currentSize && memcmp(current.get(), value, readSize) == 0;
+        !ZelFailed(answer) && readSize <= currentSize && memcmp(current.data(), value, readSize) == 0;
     return isUnchanged ? Success : GetPropRefusal(module.getType(), id);
 }
 
@@ -45,7 +42,7 @@ ErrorCode PropReadHelper(DaqModule& module, PropertyId id, uint32_t& size, void*
         return ErrorFuncNotSpted;
     }
     const uint32_t capacity = size;
-    ErrorCode answer = module.PropAccess(id, size, buffer, flags);
+    ErrorCode answer = checkRead(module.PropAccess(id, size, buffer, flags));
     if (answer != ErrorPropNotSpted) {
         return answer;
     }
@@ -99,6 +96,6 @@ uint32_t GetChannelCountMax(DaqModule& module)
 {
     uint32_t highest = 0;
     uint32_t size = sizeof highest;
-    const ErrorCode answer = module.PropAccess(CFG_FeatureChannelNumberMax, size, &highest, OpGet);
+    const ErrorCode answer = checkRead(module.PropAccess(CFG_FeatureChannelNumberMax, size, &highest, OpGet));
     return answer == Success ? highest + 1 : 0;
 }

@@ -12,7 +12,7 @@
 constexpr PropertyId kNoProperty = PropertyId(-1);
 
 // `size` and `buffer` as in user/prop_copy.h, `flags` of `PropFlag` with `OpGet`. A property that is not
-// supported has size 0.
+// supported has size 0. One that is there but can't be read ends the whole operation: see `checkRead`.
 ErrorCode PropReadHelper(DaqModule& module, PropertyId id, uint32_t& size, void* buffer, uint32_t flags);
 
 // `flags` of `PropFlag` without `OpGet`. A module that is open for reading answers `ErrorPrivilegeNotHeld`.

@@ -2,8 +2,7 @@
 
 #include <math.h>
 
-#include <memory>
-#include <new>
+#include <vector>
 
 namespace {
 
@@ -106,15 +105,12 @@ ErrorCode dataMaskOfPorts(const PropRead& read, const PropRule&)
     if (const ErrorCode answer = read.other(CFG_FeaturePortsCount, count)) {
         return answer;
     }
-    const std::unique_ptr<uint8_t[]> types(new (std::nothrow) uint8_t[count]());
-    const std::unique_ptr<uint8_t[]> directions(new (std::nothrow) uint8_t[count]());
-    if (!types || !directions) {
-        return ErrorMemoryNotEnough;
-    }
+    std::vector<uint8_t> types(count);
+    std::vector<uint8_t> directions(count);
     uint32_t size = count;
-    PropReadHelper(read.module, CFG_FeaturePortsType, size, types.get(), read.flags);
+    PropReadHelper(read.module, CFG_FeaturePortsType, size, types.data(), read.flags);
     size = count;
-    PropReadHelper(read.module, CFG_DirectionOfPorts, size, directions.get(), read.flags);
+    PropReadHelper(read.module, CFG_DirectionOfPorts, size, directions.data(), read.flags);
 
     uint32_t channelsLeft = GetChannelCountMax(read.module);
     for (uint32_t port = 0; port < count; port++) {
@@ -123,7 +119,7 @@ ErrorCode dataMaskOfPorts(const PropRead& read, const PropRule&)
         types[port] = dataMask(types[port], directions[port], lines, read.id == CFG_DoDataMaskOfPorts);
         channelsLeft -= channels;
     }
-    return DefCopyPtr(types.get(), count, read.buffer, read.size);
+    return DefCopyPtr(types.data(), count, read.buffer, read.size);
 }
 
 // One for each channel that can interrupt.

@@ -4,7 +4,6 @@
 
 #include <type_traits>
 
-#include "user/guarded.h"
 #include "xdev/prop_access.h"
 
 // The form in which properties keep a value: reals as double, everything else as a 32-bit integer. A few
@@ -18,7 +17,7 @@ Value readValue(DaqModule& module, PropertyId id, Stored<Value> preset = {})
 {
     Stored<Value> value = preset;
     uint32_t size = sizeof value;
-    checkRead(PropReadHelper(module, id, size, &value, OpGet));
+    PropReadHelper(module, id, size, &value, OpGet);
     return Value(value);
 }
 

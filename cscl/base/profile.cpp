@@ -19,6 +19,7 @@
 
 #include "cscl/base/daq_ctrl_base.h"
 #include "cscl/base/property.h"
+#include "user/guarded.h"
 #include "user/wide_text.h"
 
 using tinyxml2::XMLElement;
@@ -65,16 +66,19 @@ const char* textOf(const XMLElement& property, const char* part)
     return element ? element->GetText() : nullptr;
 }
 
-// What can't be converted or is not supported is passed over.
+// What can't be converted or is not supported is passed over. A setting that fails keeps none of the others
+// from being written.
 ErrorCode writeText(DaqModule& module, PropertyId id, const char* text)
 {
-    alignas(double) uint8_t value[4096];
-    uint32_t size = sizeof value;
-    if (const ErrorCode failure = PropStringToValueA(id, text, &size, value)) {
-        return failure == ErrorMemoryNotEnough ? failure : Success;
-    }
-    const ErrorCode result = PropWriteHelper(module, id, size, value);
-    return result == ErrorPropNotSpted ? Success : result;
+    return guarded([&] {
+        alignas(double) uint8_t value[4096];
+        uint32_t size = sizeof value;
+        if (checkRead(PropStringToValueA(id, text, &size, value)) != Success) {
+            return Success;
+        }
+        const ErrorCode result = PropWriteHelper(module, id, size, value);
+        return result == ErrorPropNotSpted ? Success : result;
+    });
 }
 
 ErrorCode writeSettings(DaqCtrlBaseImpl& control, const XMLElement& settings)

@@ -1,7 +1,6 @@
 #include "cscl/base/property.h"
 
 #include <algorithm>
-#include <new>
 #include <string>
 
 DaqProperty::DaqProperty(DaqModule& module, PropertyId id)
@@ -12,8 +11,8 @@ DaqProperty::DaqProperty(DaqModule& module, PropertyId id)
     m_result = PropReadHelper(module, id, m_size, m_buffer, OpGet);
     if (m_result == ErrorBufferTooSmall) {
         capacity = m_size;
-        m_heap.reset(new (std::nothrow) std::byte[capacity]());
-        m_result = m_heap ? PropReadHelper(module, id, m_size, m_heap.get(), OpGet) : ErrorMemoryNotEnough;
+        m_heap = std::make_unique<std::byte[]>(capacity);
+        m_result = PropReadHelper(module, id, m_size, m_heap.get(), OpGet);
     }
     m_size = m_knownSize = std::min(m_size, capacity);
     if (ZelFailed(m_result)) {

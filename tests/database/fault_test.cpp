@@ -13,6 +13,7 @@
 #include "sim/kernel.h"
 #include "tests/support/faulty_files.h"
 #include "user/platform.h"
+#include "user/wide_text.h"
 #include "user/zelutil.h"
 
 using testing::AnyOf;
@@ -198,6 +199,28 @@ TEST_F(DatabaseFaults, AreNotTakenForAShorterSample)
         hasFailed = files.stop();
         uint16_t half = 0;
         EXPECT_TRUE(ZelFailed(TBufferedAoCtrl_SetData(output, sizeof half, 1, &half))) << access;
+    }
+    TDaqCtrlBase_Dispose(output);
+}
+
+// Else an output would stay in its former range.
+TEST_F(DatabaseFaults, LeaveOutNoSettingOfAProfile)
+{
+    const DeviceInformation card = {m_kernel.plugIn(kProduct).number, ModeWrite, 0, L""};
+    const std::string path = m_kernel.folder() + "/profile.xml";
+    std::ofstream(path) << "<P><DaqAo><p ID=\"" << CFG_VrgTypeOfChannels
+                        << "\"><Attribute>1</Attribute><Value>" << V_0To5 << "," << V_0To5
+                        << "</Value></p></DaqAo></P>";
+    DaqCtrlBaseImpl* const output = TDaqCtrlBase_Create(CtrlInstantAo);
+    ASSERT_EQ(TDaqCtrlBase_setSelectedDevice(output, &card), Success);
+    FaultyFiles files;
+    bool hasFailed = true;
+    for (int access = 1; hasFailed; access++) {
+        CloseOrvelloConfigDB();
+        files.failAt(access);
+        const ErrorCode result = TDaqCtrlBase_LoadProfile(output, toWide(path).c_str());
+        hasFailed = files.stop();
+        EXPECT_EQ(result, hasFailed ? ErrorPropAllFailed : Success) << access;
     }
     TDaqCtrlBase_Dispose(output);
 }

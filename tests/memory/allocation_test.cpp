@@ -139,6 +139,17 @@ TEST(FusedMemory, RunsOutWhileADeviceIsSelected)
     TDaqCtrlBase_Dispose(outputs);
 }
 
+TEST(FusedMemory, RunsOutWhileItsModulesAreListed)
+{
+    sim::Kernel kernel;
+    int32_t modules[] = {kernel.plugIn(ProductKODA161).number, kernel.plugIn(ProductKODA161).number};
+    int32_t fused = -1;
+    ASSERT_EQ(KvxFusionDeviceCreate(2, modules, &fused), Success);
+    int32_t count = 0;
+    sweep([&] { return KvxFusionDeviceGetChildren(fused, &(count = 2), modules); },
+          [&](ErrorCode result, bool) { EXPECT_TRUE(ZelFailed(result) || count == 2); });
+}
+
 // Closes a device that `open` has opened, with each allocation failing in turn.
 void sweepClosing(const std::function<DaqDevModule*()>& open)
 {
@@ -225,6 +236,29 @@ TEST(CardMemory, RunsOutWhileAnOutputIsSelected)
               EXPECT_TRUE(ZelFailed(TBufferedAoCtrl_SetData(output, sizeof half, 1, &half)));
           });
     TDaqCtrlBase_Dispose(output);
+}
+
+// What the library answers for a value that a module doesn't have is none for one that couldn't be read.
+TEST(CardMemory, RunsOutWhileASettingIsRead)
+{
+    sim::Kernel kernel;
+    spareTheMachine();
+    void* card = nullptr;
+    ASSERT_EQ(KvxDeviceOpen(kernel.plugIn(ProductKX679).number, ModeWrite, &card), Success);
+    for (const auto& [type, id] :
+         {std::pair(DaqAi, CFG_FeatureConnectionTypes), std::pair(DaqCounter, CFG_EcClkSourceOfCounters)}) {
+        void* module = nullptr;
+        ASSERT_EQ(KvxDeviceGetModuleHandle(card, type, 0, &module), Success);
+        std::vector<int32_t> value;
+        const auto read = [&, id = id] {
+            value.assign(8, -1);
+            return KvxPropertyRead(module, id, 32, value.data(), nullptr, nullptr);
+        };
+        ASSERT_EQ(read(), Success);
+        const std::vector<int32_t> expected = value;
+        sweep(read, [&](ErrorCode result, bool) { EXPECT_TRUE(ZelFailed(result) || value == expected); });
+    }
+    EXPECT_EQ(KvxDeviceClose(card), Success);
 }
 
 TEST_F(Memory, RunsOutWhileADeviceOpens)

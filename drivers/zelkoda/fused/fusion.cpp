@@ -135,8 +135,12 @@ ErrorCode checkFusable(int32_t fusedDevice, Devices devices)
                                  : QueryDeviceFieldI32DB(fusedDevice, DFN_BOARDID, &chassis)) {
         return result;
     }
+    std::vector<int32_t> children;
+    if (ErrorCode result = isNew ? Success : readChildren(fusedDevice, children)) {
+        return result;
+    }
     uint32_t groups = AnyGroup;
-    for (const int32_t child : isNew ? std::vector<int32_t>() : childrenOf(fusedDevice)) {
+    for (const int32_t child : children) {
         if (ErrorCode result = narrowGroups(child, groups)) {
             return result;
         }
@@ -229,7 +233,10 @@ ErrorCode listChildren(int32_t fusedDevice, int32_t* count, int32_t* devices)
     if (!count || (*count > 0 && !devices)) {
         return ErrorBufferIsNull;
     }
-    const std::vector<int32_t> children = childrenOf(fusedDevice);
+    std::vector<int32_t> children;
+    if (ErrorCode result = readChildren(fusedDevice, children)) {
+        return result;
+    }
     const int32_t room = *count;
     *count = int32_t(children.size());
     if (room < *count) {
