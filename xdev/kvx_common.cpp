@@ -21,7 +21,8 @@ SignalClass classOf(SignalDrop signal)
 ErrorCode read(DaqModule& module, PropertyId id, uint32_t size, void* buffer, uint32_t* length,
                uint32_t flags)
 {
-    const ErrorCode result = PropReadHelper(module, id, size, buffer, flags);
+    // The length and the attribute are told beside any answer.
+    const ErrorCode result = guarded([&] { return PropReadHelper(module, id, size, buffer, flags); });
     if (length) {
         *length = size;
     }

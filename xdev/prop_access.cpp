@@ -71,7 +71,7 @@ ErrorCode PropWriteHelper(DaqModule& module, PropertyId id, uint32_t size, const
     if (answer != ErrorPropNotSpted && answer != ErrorPropReadOnly) {
         return answer;
     }
-    return acceptIfUnchanged(module, id, size, buffer);
+    return guarded([&] { return acceptIfUnchanged(module, id, size, buffer); });
 }
 
 // A few locks for all modules, so that a slow device seldom holds up another.

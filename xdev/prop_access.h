@@ -16,6 +16,7 @@ constexpr PropertyId kNoProperty = PropertyId(-1);
 ErrorCode PropReadHelper(DaqModule& module, PropertyId id, uint32_t& size, void* buffer, uint32_t flags);
 
 // `flags` of `PropFlag` without `OpGet`. A module that is open for reading answers `ErrorPrivilegeNotHeld`.
+// If the value to compare with can't be read, that is the answer: other settings can still be written.
 ErrorCode PropWriteHelper(DaqModule& module, PropertyId id, uint32_t size, const void* buffer,
                           uint32_t flags = 0);
 

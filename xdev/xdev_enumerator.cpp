@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "user/guarded.h"
 #include "xdev/device_table.h"
 #include "xdev/xdev_factory.h"
 
@@ -41,7 +42,7 @@ std::vector<DeviceTreeNode> listDevices(IsWanted isWanted)
         node.DeviceNumber = row.DeviceNumber;
         std::ranges::fill(node.ModuleIndexes, kNoModule);
         wcscpy(node.Description, description.c_str());
-        if (isWanted(*device, node)) {
+        if (guarded([&] { return isWanted(*device, node); })) { // one that can't be read hides no other
             nodes.push_back(node);
         }
     }

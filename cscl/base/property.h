@@ -1,8 +1,8 @@
 // Typed access to the properties of a module, through the property gate.
 //
 // A property is one number, a list with one element for each channel, port or counter, a range, or a text.
-// Reads that fail leave the preset value or an empty list. Writes answer `ErrorPrivilegeNotHeld` on a module
-// that is open for reading.
+// Reads that fail leave the preset value or an empty list, unless they end the operation: see
+// `PropReadHelper`. Writes answer `ErrorPrivilegeNotHeld` on a module that is open for reading.
 #ifndef CSCL_PROPERTY_H
 #define CSCL_PROPERTY_H
 

@@ -56,6 +56,16 @@ protected:
     Control* m_control = new Control(*findControlKind(CtrlBufferedAi));
 };
 
+TEST_F(ControlTest, ListsTheDevicesBesideOneThatCannotBeRead)
+{
+    ASSERT_EQ(selectFake(m_control, m_device), Success);
+    m_kernel.plugIn(ProductKX679);
+    m_ai.refuseRead(CFG_FeatureConvertClockSources, ErrorConfigDataLost);
+    XArray* const devices = TDaqCtrlBase_getSupportedDevices(m_control);
+    EXPECT_EQ(TArray_getLength(devices), 1);
+    TArray_Dispose(devices);
+}
+
 TEST_F(ControlTest, WorksOnDummiesUntilItHasADevice)
 {
     DeviceInformation selection;

@@ -5,6 +5,7 @@
 
 #include "sim/kernel.h"
 #include "sim/modules/analog_input.h"
+#include "user/zelutil.h"
 
 namespace {
 
@@ -40,6 +41,11 @@ TEST_F(Handles, ReadSamplesAndProperties)
     EXPECT_EQ(KvxPropertyRead(inputs, CFG_FeatureVrgTypes, 0, nullptr, &length, nullptr), Success);
     EXPECT_EQ(length, 11 * sizeof(ValueRange));
     EXPECT_EQ(KvxPropertyRead(inputs, CFG_DeviceWdtTime, 4, &highest, &length, nullptr), ErrorPropNotSpted);
+    EXPECT_EQ(length, 0u);
+
+    UpdateDeviceFieldADB(m_card.number, DFN_DESC, "");
+    length = 1;
+    EXPECT_EQ(KvxPropertyRead(m_device, CFG_Description, 0, nullptr, &length, nullptr), ErrorConfigDataLost);
     EXPECT_EQ(length, 0u);
 }
 

@@ -235,6 +235,15 @@ TEST(PropertyGate, AcceptsRefusedWritesThatChangeNothing)
     }
 }
 
+// Else the settings that are written after it would be lost as well.
+TEST(PropertyGate, AnswersAWriteThatCannotBeCompared)
+{
+    Module module(DaqDevice);
+    module.refuseRead(CFG_DeviceTerminalBoardType, ErrorConfigDataLost);
+    const uint32_t type = 0;
+    EXPECT_EQ(PropWriteHelper(module, CFG_DeviceTerminalBoardType, sizeof type, &type), ErrorConfigDataLost);
+}
+
 // The value changes between the question for its size and the comparison.
 class GrowingModule : public Module {
 public:

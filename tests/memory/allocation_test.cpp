@@ -150,6 +150,17 @@ TEST(FusedMemory, RunsOutWhileItsModulesAreListed)
           [&](ErrorCode result, bool) { EXPECT_TRUE(ZelFailed(result) || count == 2); });
 }
 
+TEST(FusedMemory, RunsOutWhileAnUnfitModuleIsAdded)
+{
+    sim::Kernel kernel;
+    const int32_t module = kernel.plugIn(ProductKODA214).number;
+    const int32_t unfit = kernel.plugIn(ProductKODA253).number;
+    int32_t fused = -1;
+    ASSERT_EQ(KvxFusionDeviceCreate(1, &module, &fused), Success);
+    sweep([&] { return KvxFusionDeviceAddChildren(fused, 1, &unfit); },
+          [](ErrorCode result, bool) { EXPECT_TRUE(ZelFailed(result)); });
+}
+
 // Closes a device that `open` has opened, with each allocation failing in turn.
 void sweepClosing(const std::function<DaqDevModule*()>& open)
 {
