@@ -27,8 +27,8 @@ static std::vector<SignalDrop> sourcesOf(DaqDevModule& child)
 ErrorCode Chassis::open(int32_t fusedDevice, AccessMode mode)
 {
     m_mode = mode;
-    std::vector<int32_t> numbers = childrenOf(fusedDevice);
-    if (numbers.empty()) {
+    std::vector<int32_t> numbers;
+    if (readChildren(fusedDevice, numbers) != Success || numbers.empty()) {
         return ErrorConfigDataLost;
     }
     sortUnique(numbers);

@@ -58,23 +58,6 @@ ErrorCode readChassis(int32_t module, int32_t& chassis)
     return result;
 }
 
-// The list ends where no digit follows a comma. An empty field is an empty list.
-ErrorCode readChildren(int32_t fusedDevice, std::vector<int32_t>& children)
-{
-    char text[kListSize];
-    uint32_t size = sizeof text;
-    if (ErrorCode result = QueryDeviceFieldADB(fusedDevice, DFN_FUSIONID, &size, text)) {
-        return result == ErrorConfigDataLost ? Success : result;
-    }
-    for (const char* next = text; next && *next >= '0' && *next <= '9';) {
-        children.push_back(int32_t(strtoull(next, nullptr, 10)));
-        const char* const comma = strchr(next, ',');
-        next = comma ? comma + 1 : nullptr;
-    }
-    std::ranges::sort(children);
-    return Success;
-}
-
 std::string childListText(Devices children)
 {
     std::string text;
@@ -117,11 +100,21 @@ bool isFusedDevice(int32_t deviceNumber)
            product == ProductKODAFused;
 }
 
-std::vector<int32_t> childrenOf(int32_t fusedDevice)
+// The list ends where no digit follows a comma. An empty field is an empty list.
+ErrorCode readChildren(int32_t fusedDevice, std::vector<int32_t>& children)
 {
-    std::vector<int32_t> children;
-    readChildren(fusedDevice, children);
-    return children;
+    char text[kListSize];
+    uint32_t size = sizeof text;
+    if (ErrorCode result = QueryDeviceFieldADB(fusedDevice, DFN_FUSIONID, &size, text)) {
+        return result == ErrorConfigDataLost ? Success : result;
+    }
+    for (const char* next = text; next && *next >= '0' && *next <= '9';) {
+        children.push_back(int32_t(strtoull(next, nullptr, 10)));
+        const char* const comma = strchr(next, ',');
+        next = comma ? comma + 1 : nullptr;
+    }
+    std::ranges::sort(children);
+    return Success;
 }
 
 ErrorCode checkFusable(int32_t fusedDevice, Devices devices)

@@ -26,8 +26,8 @@ constexpr int32_t slotOf(int32_t boardId)
 using Devices = std::span<const int32_t>;
 
 bool isFusedDevice(int32_t deviceNumber);
-// The children's numbers, ascending; none when the list cannot be read.
-std::vector<int32_t> childrenOf(int32_t fusedDevice);
+// The children's numbers, ascending.
+ErrorCode readChildren(int32_t fusedDevice, std::vector<int32_t>& children);
 
 ErrorCode checkFusable(int32_t fusedDevice, Devices devices);
 ErrorCode fuse(int32_t fusedDevice, Devices devices);
