@@ -82,7 +82,7 @@ void BufferedCore::Visit::endCall()
 {
     const auto hasEnded = [this] { return m_core.m_callsInModule == 0 || m_core.m_run.hasStarted(); };
     while (!m_core.m_changed.wait_for(m_lock, kLongestWait, hasEnded)) {
-        m_core.withBuffer([this] { return m_core.stopModule(StopAtOnce); });
+        m_core.stopModule(StopAtOnce); // the run that the call waits for, whoever has prepared it
     }
 }
 

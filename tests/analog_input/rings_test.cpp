@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/analog_input/open_inputs.h"
+#include "tests/support/products.h"
 
 namespace {
 
@@ -73,6 +74,23 @@ TEST(Rings, OneThatWaitsForRoomGoesOnAfterARefusal)
     });
     card.acknowledge(1000);
     EXPECT_EQ(card.unread(), 500u);
+}
+
+// A card gives each ring the length that was sent last, and would write beyond a shorter one.
+TEST(Rings, OneIsRefusedAfterAnotherProgramHasSentItsLength)
+{
+    for (uint32_t product : productsWith<sim::AnalogInput>(
+             [](const sim::AnalogInput& inputs) { return inputs.model().clocked.state != 0; })) {
+        OpenInputs card(product);
+        SCOPED_TRACE(card.m_card.product.name);
+        const sim::ClockedInputModel& model = card.simulated().model().clocked;
+        card.m_card.answer(IOCTL_FAI_SET_BUFFER, [&](const sim::Request& request) {
+            card.m_card.block.set(model.parameters + uint32_t(model.layout.ringLength), 2000u);
+            return card.simulated().clocked.serve(request);
+        });
+        EXPECT_EQ(card.prepare(1000), ErrorFuncBusy);
+        EXPECT_EQ(card.m_card.runState(model.state), Idle);
+    }
 }
 
 // A program that takes the samples from the ring itself goes by the statuses alone.

@@ -191,14 +191,29 @@ TEST(ClockedOutput, TellsWhatEachUnderrunHasMissed)
     }
 }
 
+// A card gives each ring the length that was sent last, and would play what stands beyond a shorter one.
+TEST(ClockedOutput, IsRefusedAfterAnotherProgramHasSentItsLength)
+{
+    for (const uint32_t product : kClockedProducts) {
+        Player player(product);
+        const sim::ClockedOutputModel& model = player.terminals.model().clocked;
+        player.card.answer(IOCTL_FAO_SET_BUFFER, [&](const sim::Request& request) {
+            player.card.block.set(model.parameters + model.layout.ringLength, 2 * kScans * kChannels);
+            return player.clocked.serve(request);
+        });
+        EXPECT_EQ(TBufferedAoCtrl_Prepare(player.control), ErrorFuncBusy);
+        EXPECT_EQ(player.card.runState(model.state), Idle);
+    }
+}
+
 // Also when the module has refused to put it at rest before the run.
 TEST(ClockedOutput, LeavesAnOutputWhereItEndsWhenAnotherOneGetsItsRange)
 {
     for (const uint32_t product : kClockedProducts) {
         Player player(product);
-        player.card.answer(IOCTL_AO_WRITE_CH, [&, isFirst = true](const sim::Request& request) mutable {
+        player.card.answer(IOCTL_AO_WRITE_CH, [&, refusals = 2](const sim::Request& request) mutable {
             sim::Module& outputs = player.terminals;
-            return std::exchange(isFirst, false) ? EIO : outputs.serve(request);
+            return refusals-- > 0 ? EIO : outputs.serve(request);
         });
         const uint32_t last = player.channels - 1;
         const ValueRange range = TAoChannel_getValueRange(player.channel(last));

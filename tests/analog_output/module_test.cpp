@@ -182,6 +182,23 @@ TEST(AoModule, ANewRangeTakesOneChannelsMapAndPutsItsOutputToRest)
     }
 }
 
+// The same range, written again, would leave it where it is.
+TEST(AoModule, PutsAnOutputToRestThoughThatIsRefusedOnce)
+{
+    for (const uint32_t product : allProducts()) {
+        OpenOutputs outputs(product);
+        const auto ranges = readList<ValueRange>(outputs.module, CFG_FeatureVrgTypes);
+        outputs.setRanges(ranges[1]);
+        outputs.write(0, 3);
+        outputs.card.answer(IOCTL_AO_WRITE_CH, [&, isFirst = true](const sim::Request& request) mutable {
+            sim::Module& terminals = outputs.terminals;
+            return std::exchange(isFirst, false) ? EIO : terminals.serve(request);
+        });
+        EXPECT_EQ(outputs.setRanges(ranges[0]), Success);
+        EXPECT_TRUE(outputs.carries(0, 0));
+    }
+}
+
 TEST(AoModule, TakesNoNewRangeDuringClockedOutput)
 {
     for (const uint32_t product : kClockedProducts) {

@@ -77,6 +77,7 @@ public:
         if (returnsAtOnce) {
             return start("once");
         }
+        beforePlaying();
         std::unique_lock lock(m_mutex);
         m_isPlaying = true;
         m_changed.notify_all();
@@ -94,6 +95,7 @@ public:
     ErrorCode BfdAoStop(uint32_t action) override
     {
         stopAction = action;
+        stops++;
         return endPlaying();
     }
     ErrorCode BfdAoRelease() override { return endPlaying(); }
@@ -106,6 +108,8 @@ public:
     std::string started;
     uint32_t stopAction = 0;
     std::atomic<int> runsEnded = 0; // that a thread has waited for
+    std::atomic<int> stops = 0;
+    std::function<void()> beforePlaying = [] {}; // for a thread that waits
 
 private:
     ErrorCode start(const char* how)
@@ -295,6 +299,26 @@ TEST_F(AnalogOutputControl, StartsAgainAtOnceWhenItHasStoppedForAThread)
     EXPECT_EQ(TBufferedAoCtrl_Stop(m_control, StopAtOnce), Success);
     EXPECT_EQ(TBufferedAoCtrl_Start(m_control), Success);
     EXPECT_EQ(result.get(), Success);
+}
+
+// The stop comes before the run has begun, and another control has taken the buffer by then.
+TEST_F(AnalogOutputControl, StopsARunOfAnotherControlsBuffer)
+{
+    selectBuffered();
+    DaqCtrlBaseImpl* const other = std::exchange(m_control, nullptr);
+    selectBuffered();
+    TBufferedAoCtrl_Prepare(m_control);
+    std::future<ErrorCode> stop;
+    m_outputs.beforePlaying = [&] {
+        EXPECT_EQ(TBufferedAoCtrl_Prepare(other), Success);
+        stop = std::async(std::launch::async, TBufferedAoCtrl_Stop, m_control, StopAtOnce);
+        while (m_outputs.stops == 0) {
+            std::this_thread::yield();
+        }
+    };
+    EXPECT_EQ(TBufferedAoCtrl_RunOnce(m_control), Success);
+    EXPECT_EQ(stop.get(), Success);
+    TDaqCtrlBase_Dispose(other);
 }
 
 TEST_F(AnalogOutputControl, StopsOneOfTheRunsThatAThreadPlaysInTurn)

@@ -12,6 +12,7 @@
 #include "tests/support/plug_in.h"
 #include "tests/support/properties.h"
 #include "tests/support/select_fake.h"
+#include "user/guarded.h"
 #include "user/platform.h"
 
 namespace {
@@ -100,6 +101,31 @@ void spareTheMachine()
     zelPlatform.ioctl = [](int descriptor, unsigned long request, uintptr_t argument) {
         return spared([=] { return machine.ioctl(descriptor, request, argument); });
     };
+}
+
+// Who waits for the end of a run that has started hears of it.
+TEST(FusedMemory, RunsOutWhileAnOutputStarts)
+{
+    sim::Kernel kernel;
+    spareTheMachine();
+    int32_t modules[] = {kernel.plugIn(ProductKODA161).number, kernel.plugIn(ProductKODA161).number};
+    int32_t fused = -1;
+    ASSERT_EQ(KvxFusionDeviceCreate(2, modules, &fused), Success);
+    const OpenDevice device("zelkoda", fused, ModeWrite);
+    DaqDioModule& ports = *device.module<DaqDioModule>();
+    uint32_t count = 400;
+    void* buffer = nullptr;
+    ASSERT_EQ(ports.BfdDoPrepare(count, buffer), Success);
+    HANDLE end = nullptr;
+    ASSERT_EQ(ports.EventGetHandle(EvtBufferedDoStopped, end), Success);
+    sweep([&] { return guarded([&] { return ports.BfdDoRunOnce(true); }); },
+          [&](ErrorCode result, bool) {
+              kernel.advance(1'000'000);
+              const uint32_t patience = result == Success ? 10'000 : 0;
+              EXPECT_EQ(WaitForMultipleObjects(1, &end, false, patience) == WAIT_OBJECT_0, result == Success);
+              ports.BfdDoStop(StopAtOnce);
+              ResetEvent(end);
+          });
 }
 
 // Else a device that closes meanwhile would play on.

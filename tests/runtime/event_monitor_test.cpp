@@ -12,6 +12,7 @@
 
 #include "sim/kernel.h"
 #include "tests/support/log.h"
+#include "tests/support/machine_fault.h"
 
 namespace {
 
@@ -93,6 +94,24 @@ TEST_F(KernelEvents, ComeAgainForACallbackThatAsksForIt)
         EXPECT_THAT(log.take(1), ElementsAre(2));
     }
     patient.stop(EvtBufferedAiStopped);
+    listener.stop(EvtBufferedAiOverrun);
+}
+
+TEST_F(KernelEvents, ReachACallbackThatCameWhileARequestFailed)
+{
+    Event known;
+    Event added;
+    Listener listener{[&](EventId id) { log.add(id); }};
+    ASSERT_TRUE(listener.listen(known, EvtBufferedAiOverrun));
+    MachineFault::sweep([&](MachineFault& fault) {
+        fault.spareOtherThreads();
+        fault.arm();
+        ASSERT_TRUE(listener.listen(added, EvtBufferedAiStopped));
+        fault.disarm();
+        SetEvent(added.handle);
+        EXPECT_THAT(log.take(1), ElementsAre(EvtBufferedAiStopped)) << fault.description();
+        listener.stop(EvtBufferedAiStopped);
+    });
     listener.stop(EvtBufferedAiOverrun);
 }
 

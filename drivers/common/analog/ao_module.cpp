@@ -69,7 +69,9 @@ ErrorCode AoModule::resendSamples(uint32_t start, uint32_t count)
     for (uint32_t i = 0; i < count; i++) {
         samples[i] = programsSample(start + i);
     }
-    return write({start, count}, samples);
+    // Once more after an accident: no program could ask for it again.
+    const ErrorCode result = write({start, count}, samples);
+    return result == ErrorDeviceIoTimeOut ? write({start, count}, samples) : result;
 }
 
 // A calibration may have put an output into another range.

@@ -106,6 +106,9 @@ ErrorCode BufferedInput::allocate(uint64_t sampleCount)
     if (!makeRing(count * m_spec.sampleSize)) {
         return ErrorMemoryNotEnough;
     }
+    if (m_progress->length() > count) { // that of settings which another program has sent since
+        return ErrorFuncBusy;
+    }
     m_ringLength = count;
     return Success;
 }

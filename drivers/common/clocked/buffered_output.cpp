@@ -51,6 +51,9 @@ ErrorCode BufferedOutput::provideRing(uint32_t samples)
     if (!hasRing || !m_kernel.request(m_kind.setRing, m_ring.data())) {
         return ErrorMemoryNotEnough;
     }
+    if (m_kernel.read<uint32_t>(m_spec.state.length) > samples) { // as in `BufferedInput::allocate`
+        return ErrorFuncBusy;
+    }
     // Only now: a ring that the kernel driver refuses can be larger than the machine's memory.
     if (!isKept) {
         m_scanAtRest.assign(scanAtRest.size(), 0); // as new memory is

@@ -55,13 +55,16 @@ ErrorCode BufferedFunction::watch(Event event)
 
 ErrorCode BufferedFunction::watchAnew()
 {
-    const std::lock_guard rest(m_monitors[0]);
-    const std::lock_guard restToo(m_monitors[1]);
     ErrorCode first = Success;
-    for (uint32_t event = 0; event < MostEvents; event++) {
-        keepFirst(first, watch(Event(event)));
+    {
+        const std::lock_guard rest(m_monitors[0]);
+        const std::lock_guard restToo(m_monitors[1]);
+        for (uint32_t event = 0; event < MostEvents; event++) {
+            keepFirst(first, watch(Event(event)));
+        }
     }
-    return first;
+    const bool isWatched = std::ranges::all_of(m_monitors, &EventMonitor::watches);
+    return first || isWatched ? first : ErrorMemoryNotEnough;
 }
 
 // On a monitor's thread. A fault of one participant counts for all.

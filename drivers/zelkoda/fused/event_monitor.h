@@ -35,6 +35,8 @@ public:
     // When it returns, the owner has been told of all that was signalled before.
     void lock();
     void unlock();
+    // False when no thread could be made for it since.
+    bool watches() const { return m_watched.empty() || m_thread.running(); }
 
     // In place of what was watched for this event, which takes no memory for as many children. Nothing is
     // when a child refuses its handle.
