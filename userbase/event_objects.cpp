@@ -84,9 +84,11 @@ HANDLE CreateEvent(void*, int32_t, int32_t, const char* name)
     return toHandle(block.handle);
 }
 
+// Once more after an accident: whoever waits for the event could not ask for it.
 int32_t SetEvent(HANDLE event)
 {
-    return request(IOCTL_KLIB_SET_EVENT, toNumber(event));
+    const int32_t result = request(IOCTL_KLIB_SET_EVENT, toNumber(event));
+    return result == 0 ? result : request(IOCTL_KLIB_SET_EVENT, toNumber(event));
 }
 
 int32_t ResetEvent(HANDLE event)

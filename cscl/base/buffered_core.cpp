@@ -143,12 +143,17 @@ ErrorCode BufferedCore::prepareAndStart()
 ErrorCode BufferedCore::startRun()
 {
     const Lock lock(m_mutex);
-    const auto start = [this] { return withBuffer([this] { return startModule(); }); };
-    if (ErrorCode result = m_control.device().events().startRun(start)) {
+    const auto start = [this] {
+        const ErrorCode result = startModule();
+        if (result == Success) {
+            m_controlState = Running; // before another control may look (`stopCall`)
+        }
+        return result;
+    };
+    if (ErrorCode result = m_control.device().events().startRun([&] { return withBuffer(start); })) {
         return result;
     }
     beginRun();
-    m_controlState = Running;
     return Success;
 }
 

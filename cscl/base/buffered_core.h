@@ -182,9 +182,9 @@ protected:
     DaqCtrlBaseImpl& m_control;
     const BufferedKind& m_buffered;
     std::recursive_mutex m_mutex;
-    Lane m_lanes[MAX_CNTR_CH_COUNT];       // with the lock
-    std::atomic<uint32_t> m_scanCount = 1; // samples that belong together
-    uint32_t m_callsInModule = 0;          // of `runWithin`; with the lock
+    Lane m_lanes[MAX_CNTR_CH_COUNT];           // with the lock
+    std::atomic<uint32_t> m_scanCount = 1;     // samples that belong together
+    std::atomic<uint32_t> m_callsInModule = 0; // of `runWithin`; changes with the lock
 
 private:
     // What a reader still wants.
@@ -200,6 +200,8 @@ private:
     bool needsPreparation();
     void giveBack();
     void forgetBuffer();
+    bool isPlaying() const { return m_controlState == Running || m_callsInModule != 0; }
+    void stopCall();
     void beginRun();
     void markStopped();
     bool hasStopped(const Lane& lane);

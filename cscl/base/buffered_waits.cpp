@@ -82,8 +82,19 @@ void BufferedCore::Visit::endCall()
 {
     const auto hasEnded = [this] { return m_core.m_callsInModule == 0 || m_core.m_run.hasStarted(); };
     while (!m_core.m_changed.wait_for(m_lock, kLongestWait, hasEnded)) {
-        m_core.stopModule(StopAtOnce); // the run that the call waits for, whoever has prepared it
+        m_core.stopCall();
     }
+}
+
+// Another control may have taken the buffer before the hardware began, which then plays that. Once the other
+// one has a run of its own, the call is about to leave.
+void BufferedCore::stopCall()
+{
+    const auto* const owner = static_cast<const BufferedCore*>(m_moduleBuffer->owner());
+    m_moduleBuffer->use(owner, [&] {
+        const bool isOwnRun = owner == this || (owner && !owner->isPlaying());
+        return isOwnRun ? stopModule(StopAtOnce) : Success;
+    });
 }
 
 void BufferedCore::wake()

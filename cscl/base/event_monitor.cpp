@@ -262,8 +262,8 @@ bool DeviceMonitor::startThreads()
 void DeviceMonitor::reportChange(Listener& listener)
 {
     listener.changes++;
-    if (listener.listChanged && SetEvent(listener.listChanged) != 0) {
-        SetEvent(listener.listChanged); // after an accident, or it would go on with the old list
+    if (listener.listChanged) {
+        SetEvent(listener.listChanged);
     }
 }
 

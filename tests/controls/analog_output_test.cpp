@@ -315,6 +315,11 @@ TEST_F(AnalogOutputControl, StopsARunOfAnotherControlsBuffer)
         while (m_outputs.stops == 0) {
             std::this_thread::yield();
         }
+        EXPECT_EQ(TBufferedAoCtrl_Start(other), Success);
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        EXPECT_EQ(m_outputs.stops, 1); // what the other one plays itself goes on
+        m_outputs.setStatus(EvtBufferedAoStopped, dataStatus(1));
+        EXPECT_EQ(TDaqCtrlBase_getState(other), Stopped);
     };
     EXPECT_EQ(TBufferedAoCtrl_RunOnce(m_control), Success);
     EXPECT_EQ(stop.get(), Success);

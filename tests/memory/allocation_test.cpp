@@ -18,7 +18,8 @@
 namespace {
 
 // Of this thread's allocations; the one that brings it to 0 fails.
-thread_local int t_left = 0;
+std::atomic<int> leftOfNewThreads = 0; // with which threads begin
+thread_local int t_left = leftOfNewThreads;
 
 // Runs `work` with each of its allocations failing in turn, and `check` after each run.
 template <class Work, class Check>
@@ -118,6 +119,7 @@ TEST(FusedMemory, RunsOutWhileAnOutputStarts)
     ASSERT_EQ(ports.BfdDoPrepare(count, buffer), Success);
     HANDLE end = nullptr;
     ASSERT_EQ(ports.EventGetHandle(EvtBufferedDoStopped, end), Success);
+    leftOfNewThreads = 1;
     sweep([&] { return guarded([&] { return ports.BfdDoRunOnce(true); }); },
           [&](ErrorCode result, bool) {
               kernel.advance(1'000'000);
@@ -126,6 +128,7 @@ TEST(FusedMemory, RunsOutWhileAnOutputStarts)
               ports.BfdDoStop(StopAtOnce);
               ResetEvent(end);
           });
+    leftOfNewThreads = 0;
 }
 
 // Else a device that closes meanwhile would play on.

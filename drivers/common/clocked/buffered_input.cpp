@@ -106,7 +106,7 @@ ErrorCode BufferedInput::allocate(uint64_t sampleCount)
     if (!makeRing(count * m_spec.sampleSize)) {
         return ErrorMemoryNotEnough;
     }
-    if (m_progress->length() > count) { // that of settings which another program has sent since
+    if (settingsInForce().get(m_spec.settings.sampleCount) > count) { // of another program by now
         return ErrorFuncBusy;
     }
     m_ringLength = count;

@@ -51,7 +51,8 @@ ErrorCode BufferedOutput::provideRing(uint32_t samples)
     if (!hasRing || !m_kernel.request(m_kind.setRing, m_ring.data())) {
         return ErrorMemoryNotEnough;
     }
-    if (m_kernel.read<uint32_t>(m_spec.state.length) > samples) { // as in `BufferedInput::allocate`
+    const uint32_t inForce = m_kernel.read<uint32_t>(m_spec.state.settings + m_spec.settings.sampleCount);
+    if (inForce > samples) { // another program's, by now
         return ErrorFuncBusy;
     }
     // Only now: a ring that the kernel driver refuses can be larger than the machine's memory.

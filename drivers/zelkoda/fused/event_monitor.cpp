@@ -1,5 +1,7 @@
 #include "drivers/zelkoda/fused/event_monitor.h"
 
+#include <array>
+
 namespace KodaFused {
 
 namespace {
@@ -56,22 +58,22 @@ void EventMonitor::stop()
 // data before the stop. The wake-up comes last of all.
 void EventMonitor::run() const
 {
-    std::vector<HANDLE> events;
-    std::vector<std::pair<EventId, uint32_t>> senders;
+    // On the stack: nobody would learn that this thread got no memory.
+    std::array<HANDLE, MAXIMUM_WAIT_OBJECTS> events;
+    std::array<std::pair<EventId, uint32_t>, MAXIMUM_WAIT_OBJECTS - 1> senders;
+    uint32_t watched = 0;
     for (const auto& [id, handles] : m_watched) {
-        for (uint32_t child = 0; child < handles.size(); child++) {
-            events.push_back(handles[child]);
-            senders.emplace_back(id, child);
+        for (uint32_t child = 0; child < handles.size() && watched < senders.size(); child++) {
+            events[watched] = handles[child];
+            senders[watched++] = {id, child};
         }
     }
-    if (m_wake) {
-        events.push_back(m_wake.get());
-    }
+    events[watched] = m_wake.get();
+    const uint32_t count = watched + (m_wake ? 1 : 0);
     // Modules that run may signal without end: when it shall stop, it tells what there can be by then.
-    for (size_t rest = events.size(); rest != 0; rest -= m_thread.stopping()) {
-        const uint32_t index =
-            WaitForMultipleObjects(uint32_t(events.size()), events.data(), false, kLongestWait);
-        if (index < senders.size()) {
+    for (uint32_t rest = count; rest != 0; rest -= m_thread.stopping()) {
+        const uint32_t index = WaitForMultipleObjects(count, events.data(), false, kLongestWait);
+        if (index < watched) {
             m_notify(senders[index].first, senders[index].second);
         } else if (m_thread.stopping()) {
             return;
