@@ -134,9 +134,15 @@ ErrorCode BufferedCore::waitForStop(Visit& visit)
 
 ErrorCode BufferedCore::runWithin(Visit& visit, const std::function<ErrorCode()>& run)
 {
+    const ErrorCode refusal = withBuffer([this] {
+        m_callsInModule++; // before another control may look (`stopCall`)
+        return Success;
+    });
+    if (refusal) {
+        return refusal;
+    }
     beginRun();
     const uint32_t thisRun = m_run.started;
-    m_callsInModule++;
     const ErrorCode result = m_control.device().events().startRun([&] { return visit.callUnlocked(run); });
     m_callsInModule--;
     refresh();

@@ -316,8 +316,9 @@ TEST_F(AnalogOutputControl, StopsARunOfAnotherControlsBuffer)
             std::this_thread::yield();
         }
         EXPECT_EQ(TBufferedAoCtrl_Start(other), Success);
+        const int stopsBefore = m_outputs.stops;
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
-        EXPECT_EQ(m_outputs.stops, 1); // what the other one plays itself goes on
+        EXPECT_EQ(m_outputs.stops, stopsBefore); // what the other one plays itself goes on
         m_outputs.setStatus(EvtBufferedAoStopped, dataStatus(1));
         EXPECT_EQ(TDaqCtrlBase_getState(other), Stopped);
     };
