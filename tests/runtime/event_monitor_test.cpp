@@ -99,6 +99,7 @@ TEST_F(KernelEvents, ComeAgainForACallbackThatAsksForIt)
 
 TEST_F(KernelEvents, ReachACallbackThatCameWhileARequestFailed)
 {
+    MachineFault::install();
     Event known;
     Event added;
     Listener listener{[&](EventId id) { log.add(id); }};
